@@ -91,3 +91,27 @@ TEST_CASE("hashes and encryption are the published ones") {
     FillWithSecretBytes(key);
     CHECK(other != key);
 }
+
+TEST_CASE("two who exchange public keys share a secret, and what it seals can't be altered") {
+    Key256 a, b;
+    for (size_t i = 0; i < a.size(); ++i) a[i] = uint8_t(i), b[i] = uint8_t(i + 32);
+    KeyExchange one(a), other(b);
+    CHECK(Hex(one.PublicKey()) == "8f40c5adb68f25624ae5b214ea767a6ec94d829d3d7b5e1ad1ba6f3e2138285f");
+    CHECK(one.SharedSecret(other.PublicKey()) == other.SharedSecret(one.PublicKey()));
+    CHECK(one.SharedSecret(other.PublicKey()) != one.SharedSecret(one.PublicKey()));
+    CHECK(!one.SharedSecret({})); // everybody knows what comes of this one
+
+    MessageSeal seal({});
+    Bytes sealed(16 + MessageSeal::Size), opened(16);
+    seal.Seal(0, opened, sealed);
+    CHECK(Hex(sealed) == "cea7403d4d606b6e074ec5d3baf39d18d0d1c8a799996bf0265b98b5d48ab919");
+    CHECK(seal.Open(0, sealed, opened));
+    CHECK(opened == Bytes(16));
+    CHECK(!seal.Open(1, sealed, opened));
+    CHECK(!MessageSeal({1}).Open(0, sealed, opened));
+    for (uint8_t& byte : sealed) {
+        byte ^= 4;
+        CHECK(!seal.Open(0, sealed, opened));
+        byte ^= 4;
+    }
+}

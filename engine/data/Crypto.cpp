@@ -1,6 +1,7 @@
 #include "engine/data/Crypto.h"
 
 #include <climits>
+#include <cstring>
 #include <fmt/ranges.h>
 #include <memory>
 #include <openssl/core_names.h>
@@ -55,6 +56,55 @@ Bytes Encrypt(const Key256& key, const CipherStart& start, std::span<const uint8
 
 Bytes Decrypt(const Key256& key, const CipherStart& start, std::span<const uint8_t> bytes) {
     return Cipher(false, key, start, bytes);
+}
+
+KeyExchange::KeyExchange(const Key256& secretKey)
+    : _key(EVP_PKEY_new_raw_private_key(EVP_PKEY_X25519, nullptr, secretKey.data(), secretKey.size()),
+           EVP_PKEY_free) {
+    size_t size = _publicKey.size();
+    Check(EVP_PKEY_get_raw_public_key(_key.get(), _publicKey.data(), &size));
+}
+
+std::optional<Key256> KeyExchange::SharedSecret(const Key256& othersPublicKey) const {
+    std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)> others(
+        EVP_PKEY_new_raw_public_key(EVP_PKEY_X25519, nullptr, othersPublicKey.data(), othersPublicKey.size()),
+        EVP_PKEY_free);
+    std::unique_ptr<EVP_PKEY_CTX, decltype(&EVP_PKEY_CTX_free)> exchange(
+        EVP_PKEY_CTX_new(_key.get(), nullptr), EVP_PKEY_CTX_free);
+    Check(EVP_PKEY_derive_init(exchange.get()));
+    Key256 secret;
+    size_t size = secret.size();
+    if (EVP_PKEY_derive_set_peer(exchange.get(), others.get()) != 1 ||
+        EVP_PKEY_derive(exchange.get(), secret.data(), &size) != 1)
+        return std::nullopt;
+    return secret;
+}
+
+MessageSeal::MessageSeal(const Key256& key) : _cipher(EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free) {
+    Check(EVP_CipherInit_ex(_cipher.get(), EVP_aes_256_gcm(), nullptr, key.data(), nullptr, true));
+}
+
+void MessageSeal::Seal(uint64_t number, std::span<const uint8_t> message, std::span<uint8_t> sealed) {
+    if (sealed.size() != message.size() + Size) throw std::logic_error("a sealed message has another size");
+    uint8_t start[12] = {};
+    std::memcpy(start, &number, sizeof number);
+    int size = 0;
+    Check(EVP_CipherInit_ex(_cipher.get(), nullptr, nullptr, nullptr, start, true));
+    Check(EVP_CipherUpdate(_cipher.get(), sealed.data(), &size, message.data(), int(message.size())));
+    Check(EVP_CipherFinal_ex(_cipher.get(), sealed.data() + size, &size));
+    Check(EVP_CIPHER_CTX_ctrl(_cipher.get(), EVP_CTRL_AEAD_GET_TAG, int(Size), sealed.last(Size).data()));
+}
+
+bool MessageSeal::Open(uint64_t number, std::span<const uint8_t> sealed, std::span<uint8_t> message) {
+    if (sealed.size() != message.size() + Size) throw std::logic_error("a sealed message has another size");
+    uint8_t start[12] = {}, seal[Size];
+    std::memcpy(start, &number, sizeof number);
+    std::memcpy(seal, sealed.last(Size).data(), Size);
+    int size = 0;
+    Check(EVP_CipherInit_ex(_cipher.get(), nullptr, nullptr, nullptr, start, false));
+    Check(EVP_CIPHER_CTX_ctrl(_cipher.get(), EVP_CTRL_AEAD_SET_TAG, int(Size), seal));
+    Check(EVP_CipherUpdate(_cipher.get(), message.data(), &size, sealed.data(), int(message.size())));
+    return EVP_CipherFinal_ex(_cipher.get(), message.data() + size, &size) == 1;
 }
 
 void FillWithSecretBytes(std::span<uint8_t> bytes) { Check(RAND_bytes(bytes.data(), int(bytes.size()))); }

@@ -5,6 +5,11 @@
 
 #include <array>
 #include <initializer_list>
+#include <memory>
+#include <optional>
+
+struct evp_cipher_ctx_st; // the library's own
+struct evp_pkey_st;
 
 using Digest = std::array<uint8_t, 32>;
 using Key256 = std::array<uint8_t, 32>;
@@ -17,6 +22,37 @@ Digest HmacSha256(std::span<const uint8_t> key, std::initializer_list<std::span<
 // that alone does not prove that they are unchanged.
 Bytes Encrypt(const Key256& key, const CipherStart& start, std::span<const uint8_t> bytes);
 Bytes Decrypt(const Key256& key, const CipherStart& start, std::span<const uint8_t> bytes);
+
+// One side of a key exchange (X25519): two who have told each other their public keys share a secret that nobody else
+// learns.
+class KeyExchange {
+public:
+    explicit KeyExchange(const Key256& secretKey); // any secret bytes
+
+    const Key256& PublicKey() const { return _publicKey; }
+    // None for a key with which everybody would know the secret.
+    std::optional<Key256> SharedSecret(const Key256& othersPublicKey) const;
+
+private:
+    std::unique_ptr<evp_pkey_st, void (*)(evp_pkey_st*)> _key;
+    Key256 _publicKey;
+};
+
+// Seals many short messages with one key (AES-256-GCM): who doesn't have it can neither read nor alter them.
+class MessageSeal {
+public:
+    static constexpr size_t Size = 16; // by which a message grows
+
+    explicit MessageSeal(const Key256& key);
+
+    // No number may come twice with one key: that would give away both messages. They may be sealed and opened in place.
+    void Seal(uint64_t number, std::span<const uint8_t> message, std::span<uint8_t> sealed);
+    // False, and rubbish in `message`, if this isn't what was sealed with that number.
+    bool Open(uint64_t number, std::span<const uint8_t> sealed, std::span<uint8_t> message);
+
+private:
+    std::unique_ptr<evp_cipher_ctx_st, void (*)(evp_cipher_ctx_st*)> _cipher;
+};
 
 void FillWithSecretBytes(std::span<uint8_t> bytes); // that nobody can guess
 

@@ -80,10 +80,10 @@ TEST_CASE("a moving ball glides over a bad line, and stops where it stopped") {
         member->Do([&] { game.Ball(*member).gameObject.Get<Rigidbody>()->SetKinematic(true); });
 
     std::vector<float> steps = game.Roll(game.owner, game.watcher, 3, 10);
-    // It sets out within half a second, and then each frame's step is near the true 0.06 m.
-    auto [least, most] = std::minmax_element(steps.begin() + 25, steps.end());
-    CHECK(*least > 0.05f);
-    CHECK(*most < 0.07f);
+    // It sets out within half a second, and then each frame's step is near the true 0.06 m, but for moments when
+    // several poses in a row were lost.
+    auto isUneven = [](float step) { return step < 0.05f || step > 0.07f; };
+    CHECK(std::count_if(steps.begin() + 25, steps.end(), isUneven) < 10);
     float behind = game.Place(game.owner).x - game.Place(game.watcher).x;
     CHECK(behind > 0);
     CHECK(behind < 3 * 0.5f);

@@ -1,34 +1,37 @@
 // How a connection begins, before its ReliableStream takes over:
 //
-//   client → server   Hello    a random number of the client's
-//   server → client   Cookie   that number, and a cookie that only the server can make for this address
-//   client → server   Connect  number and cookie; together they are the stream's key
+//   client → server   Hello    the client's public key
+//   server → client   Cookie   the same, and a cookie that only the server can make for this key and address
+//   client → server   Connect  both again
+//   server → client   Welcome  the server's public key, the cookie, and a proof that both ends have the same LineKeys
 //
-// The server remembers nothing until a cookie has come back, which proves that somebody at that address wants
-// to connect. So a datagram with a forged sender opens nothing. No answer is longer than its question.
+// Both make new keys for each connection. The server remembers nothing and works out no keys until a cookie has come
+// back, which proves that somebody at that address wants to connect. So a datagram with a forged sender opens nothing.
+// No answer is longer than its question.
 #pragma once
 
+#include "engine/data/Crypto.h"
 #include "engine/transport/Datagram.h"
-#include "engine/transport/KeyedHash.h"
 
+#include <algorithm>
 #include <optional>
 
 struct Handshake {
-    enum Kind : uint8_t { Hello = 1, Cookie, Connect };
-    static constexpr uint32_t Protocol = 0x31474745; // changes with the layout of any datagram
+    enum Kind : uint8_t { Hello = 1, Cookie, Connect, Welcome };
+    static constexpr uint32_t Protocol = 0x32474745; // changes with the layout of any datagram
 
     Kind kind;
-    uint64_t number = 0;
+    Key256 key{};
     uint64_t cookie = 0;
-
-    HashKey Key() const { return {number, cookie}; }
+    uint64_t proof = 0;
 
     DatagramWriter Write() const {
         DatagramWriter out;
         out.Put(uint8_t(kind));
         out.Put(Protocol);
-        out.Put(number);
+        out.Put(key);
         out.Put(cookie);
+        out.Put(proof);
         return out;
     }
     static std::optional<Handshake> Read(std::span<const uint8_t> datagram) {
@@ -36,9 +39,10 @@ struct Handshake {
         Handshake result;
         result.kind = Kind(in.Take<uint8_t>());
         auto protocol = in.Take<uint32_t>();
-        result.number = in.Take<uint64_t>();
+        std::ranges::copy(in.Take(result.key.size()), result.key.begin());
         result.cookie = in.Take<uint64_t>();
-        if (in.Failed() || !in.AtEnd() || protocol != Protocol || result.kind > Connect) return std::nullopt;
+        result.proof = in.Take<uint64_t>();
+        if (in.Failed() || !in.AtEnd() || protocol != Protocol || result.kind > Welcome) return std::nullopt;
         return result;
     }
 };

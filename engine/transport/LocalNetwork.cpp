@@ -7,7 +7,6 @@
 #include <net/if.h>
 #include <netdb.h>
 #include <netinet/in.h>
-#include <unistd.h>
 
 namespace {
 std::string ToText(const sockaddr* address) {
@@ -38,12 +37,6 @@ std::vector<NetworkInterface> NetworkInterfaces() {
     }
     freeifaddrs(first);
     return interfaces;
-}
-
-std::string HostName() {
-    char name[256] = {};
-    gethostname(name, sizeof name - 1);
-    return name;
 }
 
 std::optional<std::vector<std::string>> ResolveHost(const std::string& name) {

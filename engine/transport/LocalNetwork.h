@@ -1,4 +1,4 @@
-// This computer's place in the network: names, addresses and network interfaces. All addresses are IPv4.
+// This computer's place in the network: its interfaces and their addresses, and those of others. All addresses are IPv4.
 #pragma once
 
 #include <optional>
@@ -22,8 +22,6 @@ struct NetworkInterface {
 
 // In the system's order.
 std::vector<NetworkInterface> NetworkInterfaces();
-
-std::string HostName();
 
 // The addresses that belong to a name; none of them may be IPv4. No result at all if the name can't be
 // resolved. May wait for a name server.

@@ -1,6 +1,7 @@
 #include "engine/transport/MemoryNetwork.h"
 
 #include <algorithm>
+#include <cstring>
 #include <deque>
 #include <fmt/format.h>
 
@@ -17,7 +18,16 @@ struct MemoryNetwork::Node {
     std::vector<Datagram> sent;
     std::map<uint16_t, Socket*> sockets; // by port
     uint16_t lastPort = 49151;
-    std::linear_congruential_engine<uint64_t, 6364136223846793005, 1442695040888963407, 0> secrets;
+    std::linear_congruential_engine<uint64_t, 6364136223846793005, 1442695040888963407, 0> random;
+
+    Key256 NewKey() {
+        Key256 key;
+        for (size_t i = 0; i < key.size(); i += 8) {
+            uint64_t part = random();
+            std::memcpy(&key[i], &part, 8);
+        }
+        return key;
+    }
 };
 
 struct MemoryNetwork::Socket : DatagramSocket {
@@ -68,6 +78,7 @@ void MemoryNetwork::Carry(Datagram datagram, double now) {
     Node& sender = *_nodes[datagram.from.ip - FirstIp];
     Node& receiver = *_nodes[to];
     double time = now;
+    if (sender.link.tap) sender.link.tap(datagram.bytes);
     if (!Pass(sender.link, sender.up, datagram.bytes.size(), time)) return;
     if (!Pass(receiver.link, receiver.down, datagram.bytes.size(), time)) return;
 
@@ -98,13 +109,13 @@ MemoryNetwork::Node& MemoryNetwork::NodeAt(const std::string& host) {
     if (auto ip = Address::ParseIp(host)) return *_nodes.at(*ip - FirstIp);
     Node& node = *_nodes.emplace_back(std::make_unique<Node>());
     node.ip = FirstIp + uint32_t(_nodes.size()) - 1;
-    node.secrets.seed(node.ip);
+    node.random.seed(node.ip);
     return node;
 }
 
 MemoryTransport::MemoryTransport(MemoryNetwork& network, std::function<double()> clock, const Link& link,
                                  const std::string& host)
-    : StreamTransport("kcp", std::move(clock), [this] { return _node.secrets(); }),
+    : StreamTransport("kcp", std::move(clock), [this] { return _node.NewKey(); }),
       _node(network.NodeAt(host)) {
     _node.link = link;
 }

@@ -4,7 +4,7 @@
 #include <fmt/format.h>
 #include <stdexcept>
 
-// A datagram: its kind (1 byte), the seal of all that follows (8), the sender's time stamp (4), and frames:
+// A datagram: its kind (1 byte), its number (8), and sealed (16 more), the sender's time stamp (4) and frames:
 //   Answer      newest stamp received (4), how long ago in 0.1 ms (2), first missing segment (4),
 //               size (2) and bytes of a bit mask of the segments after it
 //   Segment     number (4), size (2), bytes
@@ -14,8 +14,8 @@
 namespace {
 enum Frame : uint8_t { Answer = 1, SegmentFrame, Unreliable, Greeting, Close };
 
-constexpr size_t SealEnd = 9;
-constexpr size_t HeaderSize = SealEnd + 4;
+constexpr size_t HeaderSize = 9;
+constexpr size_t LeastSize = HeaderSize + 4 + MessageSeal::Size;
 constexpr size_t AnswerSize = 13;
 constexpr size_t SegmentHeader = 7;
 constexpr size_t LengthSize = 3;
@@ -31,9 +31,9 @@ uint32_t Microseconds(double time) { return uint32_t(uint64_t(time * 1e6)); }
 int32_t Distance(uint32_t from, uint32_t to) { return int32_t(to - from); }
 }
 
-ReliableStream::ReliableStream(const HashKey& key, double now, double timeout)
-    : _key(key), _timeout(timeout), _stamp(Microseconds(now)), _sentAt(now - KeepAlive), _flushedAt(now),
-      _lateliesBegan(now), _roundStamp(_stamp), _heardAt(now) {}
+ReliableStream::ReliableStream(const Key256& sendKey, const Key256& receiveKey, double now, double timeout)
+    : _sendSeal(sendKey), _receiveSeal(receiveKey), _timeout(timeout), _stamp(Microseconds(now)),
+      _sentAt(now), _flushedAt(now), _lateliesBegan(now), _roundStamp(_stamp), _heardAt(now) {}
 
 void ReliableStream::End(std::string fault) {
     _ended = true;
@@ -118,10 +118,10 @@ void ReliableStream::Flush(double now, const SendDatagram& send) {
 
 // The datagram in work, with room for so many bytes more.
 DatagramWriter& ReliableStream::Room(size_t size) {
-    if (_datagram.Room() < size) FinishDatagram();
+    if (_datagram.Room() < size + MessageSeal::Size) FinishDatagram();
     if (_datagram.Size() == 0) {
         _datagram.Put(DatagramKind);
-        _datagram.Put(uint64_t(0));
+        _datagram.Put(++_lastNumber);
         _datagram.Put(++_stamp);
     }
     return _datagram;
@@ -129,18 +129,15 @@ DatagramWriter& ReliableStream::Room(size_t size) {
 
 void ReliableStream::FinishDatagram() {
     if (_datagram.Size() == 0) return;
-    uint64_t seal = KeyedHash(_key, _datagram.Written().subspan(SealEnd));
-    std::memcpy(_datagram.Written().data() + 1, &seal, sizeof seal);
+    Bytes open = _datagram.Written().subspan(HeaderSize);
+    _datagram.Put(std::array<uint8_t, MessageSeal::Size>());
+    _sendSeal.Seal(_lastNumber, open, _datagram.Written().subspan(HeaderSize));
     (*_send)(_datagram.Written());
     _datagram.Clear();
 }
 
 void ReliableStream::WriteAnswer() {
     _answerDue = false;
-    if (!_heard) {
-        Room(1).Put(uint8_t(Greeting));
-        return;
-    }
     // Bit i stands for the segment i + 1 after the first missing one.
     uint8_t mask[SegmentWindow / 8] = {};
     size_t bits = _early.empty() ? 0 : _early.size() - 1;
@@ -237,18 +234,21 @@ void ReliableStream::Close(double now, const SendDatagram& send) {
 // Receiving
 
 bool ReliableStream::Receive(Bytes datagram, double now) {
-    if (datagram.size() < HeaderSize || datagram.size() > LargestDatagram) return false;
-    DatagramReader reader(datagram);
-    if (reader.Take<uint8_t>() != DatagramKind) return false;
-    if (reader.Take<uint64_t>() != KeyedHash(_key, datagram.subspan(SealEnd))) return false;
+    if (datagram.size() < LeastSize || datagram.size() > LargestDatagram) return false;
+    DatagramReader header(datagram.first(HeaderSize));
+    if (header.Take<uint8_t>() != DatagramKind) return false;
+    auto number = header.Take<uint64_t>();
+    std::array<uint8_t, LargestDatagram> opened;
+    std::span frames(opened.data(), datagram.size() - HeaderSize - MessageSeal::Size);
+    if (CameBefore(number) || !_receiveSeal.Open(number, datagram.subspan(HeaderSize), frames)) return false;
+    NoteArrival(number);
     if (_ended) {
         _answerDue = true;
         return true;
     }
 
-    uint32_t stamp = reader.Take<uint32_t>();
-    if (_heard && std::find(_stampsSeen.begin(), _stampsSeen.end(), stamp) != _stampsSeen.end()) return true;
-    _stampsSeen[_stampsSeenAt++ % _stampsSeen.size()] = stamp;
+    DatagramReader reader(frames);
+    auto stamp = reader.Take<uint32_t>();
     if (!_heard || Distance(_newestStamp, stamp) > 0) {
         _newestStamp = stamp;
         _newestAt = now;
@@ -256,6 +256,19 @@ bool ReliableStream::Receive(Bytes datagram, double now) {
     _heard = true;
     _heardAt = now;
     return ReadFrames(reader, now);
+}
+
+bool ReliableStream::CameBefore(uint64_t number) const {
+    if (number > _newestNumber) return false;
+    return _newestNumber - number >= _arrived.size() || _arrived[number % _arrived.size()];
+}
+
+void ReliableStream::NoteArrival(uint64_t number) {
+    if (number > _newestNumber) {
+        if (number - _newestNumber >= _arrived.size()) _arrived.reset(), _newestNumber = number;
+        while (_newestNumber != number) _arrived[++_newestNumber % _arrived.size()] = false;
+    }
+    _arrived[number % _arrived.size()] = true;
 }
 
 bool ReliableStream::ReadFrames(DatagramReader reader, double now) {

@@ -4,11 +4,9 @@
 // and over the simulated links of tests, where every run can be repeated.
 //
 // How it works
-// - Reliable messages, each behind its length, form one stream of bytes. It is cut into numbered segments,
-// one
+// - Reliable messages, each behind its length, form one stream of bytes. It is cut into numbered segments, one
 //   or more to a datagram; small messages share them.
-// - Every datagram bears the sender's time in microseconds, never the same twice. An answer says which
-// segments
+// - Every datagram bears the sender's time in microseconds, never the same twice. An answer says which segments
 //   are there, and names the newest datagram that had arrived. What was sent before that one and is not there
 //   is lost, and goes again at once. While anything is unanswered some datagram leaves in every frame, so the
 //   loss of a last message shows as soon; no time-outs are guessed.
@@ -16,14 +14,15 @@
 // - Loss alone does not slow the stream, since wireless links lose at random. It slows down when answers take
 //   longer than at the best of times, which means that a queue builds up somewhere on the way, or when very
 //   much is lost. So small messages need not wait behind a long download.
-// - Datagrams are sealed with the connection's key. Whatever else arrives is dropped.
+// - Datagrams are numbered and sealed, with a key for each direction: nobody else reads them. What was altered,
+//   comes again or comes from elsewhere is dropped.
 #pragma once
 
 #include "engine/data/Crypto.h"
 #include "engine/transport/Datagram.h"
-#include "engine/transport/KeyedHash.h"
 
 #include <array>
+#include <bitset>
 #include <deque>
 #include <functional>
 #include <string>
@@ -49,19 +48,17 @@ public:
     using Bytes = std::span<const uint8_t>;
     using SendDatagram = std::function<void(Bytes datagram)>;
 
-    static constexpr uint8_t DatagramKind = 4; // the first byte of all its datagrams
+    static constexpr uint8_t DatagramKind = 5; // the first byte of all its datagrams
     static constexpr size_t LargestReliable = 524288;
     static constexpr size_t LargestUnreliable = 1200;
     static constexpr size_t LargestBacklog = 64 << 20;
 
-    ReliableStream(const HashKey& key, double now, double timeout);
-
-    const HashKey& Key() const { return _key; }
-    Digest Name() const { return Sha256({reinterpret_cast<const uint8_t*>(&_key), sizeof _key}); }
+    // The other end has the same keys the other way round.
+    ReliableStream(const Key256& sendKey, const Key256& receiveKey, double now, double timeout);
 
     // Keeps a copy until it has left or, on the reliable channel 0, until it has arrived.
     void Send(Bytes message, int channel);
-    // False if the datagram is not the peer's, or makes no sense.
+    // False if the datagram is not the peer's, comes again, or makes no sense.
     bool Receive(Bytes datagram, double now);
     StreamInbox TakeInbox() { return std::exchange(_inbox, {}); }
     // Sends all that may leave now. To be called every frame.
@@ -73,13 +70,8 @@ public:
     // Why it ended; empty if one of the two sides closed it.
     const std::string& Fault() const { return _fault; }
 
-    // Whether a datagram was received at all.
-    bool Heard() const { return _heard; }
-    // Lets the next flush send something in any case.
-    void Greet() { _answerDue = true; }
-
 private:
-    static constexpr size_t SegmentSize = 1192;     // leaves room for an answer in the same datagram
+    static constexpr size_t SegmentSize = 1176;     // leaves room for an answer in the same datagram
     static constexpr uint32_t SegmentWindow = 2048; // how far segments may run ahead of a missing one
 
     struct Segment {
@@ -104,6 +96,8 @@ private:
     void WriteUnreliable();
 
     // Receiving
+    bool CameBefore(uint64_t number) const;
+    void NoteArrival(uint64_t number);
     bool ReadFrames(DatagramReader reader, double now);
     bool ReadAnswer(DatagramReader& reader, double now);
     void ReadRoundTrip(double roundTrip, uint32_t echo, double now);
@@ -111,7 +105,7 @@ private:
     void TakeSegment(uint32_t number, Bytes bytes);
     void TakeStreamBytes(Bytes bytes);
 
-    HashKey _key;
+    MessageSeal _sendSeal, _receiveSeal;
     double _timeout;
     bool _ended = false;
     std::string _fault;
@@ -124,6 +118,7 @@ private:
     std::vector<uint8_t> _unreliable;
     std::vector<uint16_t> _unreliableSizes;
     DatagramWriter _datagram;
+    uint64_t _lastNumber = 0;            // of a datagram that left
     const SendDatagram* _send = nullptr; // during a flush
     uint32_t _stamp;
     double _sentAt;
@@ -153,8 +148,8 @@ private:
     double _heardAt;
     uint32_t _newestStamp = 0;
     double _newestAt = 0;
-    std::array<uint32_t, 512> _stampsSeen{};
-    size_t _stampsSeenAt = 0;
+    uint64_t _newestNumber = 0;
+    std::bitset<4096> _arrived;              // those up to the newest number; older ones count as having come
     uint32_t _expected = 0;                  // number of the first segment that is missing
     std::deque<std::vector<uint8_t>> _early; // segments from _expected on; empty ones are missing
     std::vector<uint8_t> _streamBytes;       // the begin of a message

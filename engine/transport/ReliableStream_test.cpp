@@ -1,4 +1,5 @@
 // What a stream does with a peer that holds its key and sends nonsense, and the small parts it is made of.
+#include "engine/transport/KeyedHash.h"
 #include "engine/transport/ReliableStream.h"
 #include "engine/transport/Uri.h"
 
@@ -8,24 +9,31 @@
 
 TEST_CASE("sealed nonsense from the peer itself does no harm") {
     std::mt19937 random(3);
-    HashKey key{1, 2};
+    const Key256 toVictim{1}, toPeer{2};
     size_t most = 0;
-    int refused = 0;
+    int refused = 0, unread = 0;
     for (int round = 0; round < 500; round++) {
         // Two streams talk. Every datagram arrives, and again with some bytes altered and a proper seal.
         double now = 5;
-        ReliableStream victim(key, now, 30), peer(key, now, 30);
+        ReliableStream victim(toPeer, toVictim, now, 30), peer(toVictim, toPeer, now, 30);
+        MessageSeal seal(toVictim);
+        uint64_t last = 0;
+        auto sealed = [&](const std::vector<uint8_t>& frames) {
+            std::vector<uint8_t> datagram(9 + frames.size() + MessageSeal::Size);
+            datagram[0] = ReliableStream::DatagramKind;
+            std::memcpy(&datagram[1], &++last, 8);
+            seal.Seal(last, frames, std::span(datagram).subspan(9));
+            return datagram;
+        };
         auto deliver = [&](ReliableStream::Bytes datagram) {
-            victim.Receive(datagram, now);
-            std::vector<uint8_t> altered(datagram.begin(), datagram.end());
-            altered[11] ^= 0xff; // another time stamp, or it counts as a copy and goes unread
-            for (unsigned i = random() % 4; i > 0; i--) {
-                altered[9 + random() % (altered.size() - 9)] = uint8_t(random());
-            }
-            if (random() % 4 == 0) altered.resize(9 + random() % (altered.size() - 9));
-            uint64_t seal = KeyedHash(key, ReliableStream::Bytes(altered).subspan(9));
-            std::memcpy(altered.data() + 1, &seal, sizeof seal);
-            refused += !victim.Receive(altered, now);
+            uint64_t number;
+            std::memcpy(&number, &datagram[1], 8);
+            std::vector<uint8_t> frames(datagram.size() - 9 - MessageSeal::Size);
+            unread += !seal.Open(number, datagram.subspan(9), frames);
+            victim.Receive(sealed(frames), now);
+            for (unsigned i = random() % 4; i > 0; i--) frames[random() % frames.size()] = uint8_t(random());
+            if (random() % 4 == 0) frames.resize(random() % frames.size());
+            refused += !victim.Receive(sealed(frames), now);
         };
         std::vector<uint8_t> message(random() % 20000);
         for (int step = 0; step < 20; step++, now += 0.02) {
@@ -37,12 +45,13 @@ TEST_CASE("sealed nonsense from the peer itself does no harm") {
             most = std::max(most, victim.TakeInbox().bytes.size());
         }
     }
+    CHECK(unread == 0);
     CHECK(refused > 1000);
     CHECK(most < 4 << 20);
 }
 
 TEST_CASE("a peer that takes nothing ends the connection before memory runs out") {
-    ReliableStream stream({1, 2}, 0, 30);
+    ReliableStream stream({1}, {2}, 0, 30);
     std::vector<uint8_t> message(ReliableStream::LargestReliable);
     int sent = 0;
     for (; !stream.Ended() && sent < 1000; sent++) stream.Send(message, 0);
@@ -50,7 +59,7 @@ TEST_CASE("a peer that takes nothing ends the connection before memory runs out"
     CHECK(stream.Fault() == "the other side took nothing while 64 MB were waiting for it");
 }
 
-TEST_CASE("the seal is the published hash") {
+TEST_CASE("the hash of cookies is the published one") {
     std::vector<uint8_t> text(15);
     for (size_t i = 0; i < text.size(); i++) text[i] = uint8_t(i);
     CHECK(KeyedHash({0x0706050403020100, 0x0f0e0d0c0b0a0908}, text) == 0xa129ca6149be45e5);

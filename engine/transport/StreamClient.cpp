@@ -1,6 +1,7 @@
 #include "engine/transport/StreamClient.h"
 
 #include "engine/transport/Handshake.h"
+#include "engine/transport/LineKeys.h"
 #include "engine/transport/Transport.h"
 
 #include <fmt/format.h>
@@ -13,10 +14,10 @@ constexpr int MostDatagramsInAFrame = 20000;
 }
 
 StreamClient::StreamClient(Transport& owner, std::unique_ptr<DatagramSocket> socket, const Address& server,
-                           uint64_t random, double now, double connectTimeout, double timeout)
+                           const Key256& secretKey, double now, double connectTimeout, double timeout)
     : _owner(owner), _socket(std::move(socket)), _server(server),
       _sendDatagram([this](auto datagram) { _socket->Send(_server, datagram); }), _timeout(timeout),
-      _connectTimeout(connectTimeout), _askAt(now), _number(random) {}
+      _connectTimeout(connectTimeout), _askAt(now), _exchange(secretKey) {}
 
 void StreamClient::Send(std::span<const uint8_t> message, int channel) {
     if (_connected && !_ended) _stream->Send(message, channel);
@@ -32,7 +33,7 @@ void StreamClient::Receive(double now) {
         else
             _dropped++;
     }
-    if (_ended || !_stream || !_stream->Heard()) return;
+    if (_ended || !_stream) return;
 
     if (!_connected) {
         _connected = true;
@@ -43,18 +44,24 @@ void StreamClient::Receive(double now) {
 }
 
 void StreamClient::ReceiveDatagram(std::span<const uint8_t> datagram, double now) {
-    if (_stream) {
-        if (!_stream->Receive(datagram, now)) _dropped++;
-        return;
-    }
+    if (!(_stream ? _stream->Receive(datagram, now) : ReadAnswer(datagram, now))) _dropped++;
+}
+
+// False if it answers no question of ours.
+bool StreamClient::ReadAnswer(std::span<const uint8_t> datagram, double now) {
     auto answer = Handshake::Read(datagram);
-    if (!answer || answer->kind != Handshake::Cookie || answer->number != _number) {
-        _dropped++;
-        return;
+    if (!answer) return false;
+    if (answer->kind == Handshake::Cookie && answer->key == _exchange.PublicKey()) {
+        if (!_cookie || _asked >= MostQuestions) _askAt = now, _asked = 0;
+        _cookie = answer->cookie;
+        return true;
     }
-    _stream = std::make_unique<ReliableStream>(answer->Key(), now, _timeout);
-    _askAt = now;
-    _asked = 0;
+    if (answer->kind != Handshake::Welcome || answer->cookie != _cookie) return false;
+    auto keys = LineKeys::Agree(_exchange, _exchange.PublicKey(), answer->key);
+    if (!keys || keys->proof != answer->proof) return false;
+    _stream = std::make_unique<ReliableStream>(keys->toServer, keys->toClient, now, _timeout);
+    _line = keys->name;
+    return true;
 }
 
 void StreamClient::DeliverInbox() {
@@ -80,9 +87,9 @@ void StreamClient::Flush(double now) {
     if (now < _askAt) return;
     _askAt = now + AskAgainAfter;
     ++_askedInAll;
-    if (_stream && _asked++ == MostQuestions) _stream = nullptr; // the server may have begun anew meanwhile
-    Handshake question{Handshake::Hello, _number};
-    if (_stream) question = {Handshake::Connect, _stream->Key().a, _stream->Key().b};
+    Handshake question{Handshake::Hello, _exchange.PublicKey()};
+    // When one cookie doesn't help, the server may have begun anew meanwhile.
+    if (_cookie && _asked++ < MostQuestions) question.kind = Handshake::Connect, question.cookie = *_cookie;
     _sendDatagram(question.Write().Written());
 }
 

@@ -10,14 +10,14 @@ class Transport;
 
 class StreamClient {
 public:
-    // `random` is the client's number in the handshake. Notices go to `owner`.
+    // `secretKey` is new, and for this connection alone. Notices go to `owner`.
     StreamClient(Transport& owner, std::unique_ptr<DatagramSocket> socket, const Address& server,
-                 uint64_t random, double now, double connectTimeout, double timeout);
+                 const Key256& secretKey, double now, double connectTimeout, double timeout);
 
     bool Connected() const { return _connected; }
     bool Ended() const { return _ended; }
     int Dropped() const { return _dropped; }
-    Digest Line() const { return _stream->Name(); } // once it is connected
+    const Digest& Line() const { return _line; } // its name, once it is connected
 
     void Send(std::span<const uint8_t> message, int channel);
     void Receive(double now);
@@ -26,6 +26,7 @@ public:
 
 private:
     void ReceiveDatagram(std::span<const uint8_t> datagram, double now);
+    bool ReadAnswer(std::span<const uint8_t> datagram, double now);
     void DeliverInbox();
     void End(const std::string& fault);
 
@@ -38,8 +39,10 @@ private:
     double _giveUpAt = -1;
     double _askAt;
     int _asked = 0, _askedInAll = 0;
-    uint64_t _number;
-    std::unique_ptr<ReliableStream> _stream; // once the server's cookie is here
+    KeyExchange _exchange;
+    std::optional<uint64_t> _cookie;         // once the server's is here
+    std::unique_ptr<ReliableStream> _stream; // once its key is here
+    Digest _line{};
     bool _connected = false;
     bool _ended = false;
     int _dropped = 0;

@@ -1,12 +1,11 @@
 #include "engine/transport/StreamServer.h"
 
-#include "engine/transport/Handshake.h"
+#include "engine/transport/LineKeys.h"
 #include "engine/transport/Transport.h"
 
 namespace {
 constexpr double CookiePeriod = 10; // a cookie is good for this period and the next
 constexpr int MostDatagramsInAFrame = 100000;
-constexpr int MostTurnsInAFrame = 50; // of either kind: an answer costs far more than reading a datagram
 constexpr double TurnMemory = 1;
 constexpr size_t MostClients = 1000;
 
@@ -15,9 +14,11 @@ constexpr double StrangerSeconds = 15, PatienceInCrowd = 1;
 constexpr size_t StrangerBytes = 16 << 10;
 }
 
-StreamServer::StreamServer(Transport& owner, std::unique_ptr<DatagramSocket> socket, const HashKey& secret,
-                           double timeout)
-    : _owner(owner), _socket(std::move(socket)), _secret(secret), _timeout(timeout) {}
+StreamServer::StreamServer(Transport& owner, std::unique_ptr<DatagramSocket> socket,
+                           std::function<Key256()> newKey, double timeout)
+    : _owner(owner), _socket(std::move(socket)), _newKey(std::move(newKey)), _timeout(timeout) {
+    std::memcpy(&_cookieKey, _newKey().data(), sizeof _cookieKey);
+}
 
 ReliableStream::SendDatagram StreamServer::SendTo(const Address& address) {
     return [this, address](auto datagram) { _socket->Send(address, datagram); };
@@ -42,7 +43,7 @@ std::string StreamServer::ClientAddress(int connection) const {
 
 std::optional<Digest> StreamServer::Line(int connection) const {
     auto client = _clients.find(connection);
-    return client == _clients.end() ? std::nullopt : std::optional(client->second->stream.Name());
+    return client == _clients.end() ? std::nullopt : std::optional(client->second->line);
 }
 
 void StreamServer::Receive(double now) {
@@ -102,8 +103,10 @@ void StreamServer::ReceiveDatagram(const Address& from, std::span<const uint8_t>
         return;
     }
     Client& client = *known->second;
-    if (client.stranger) client.received += datagram.size();
-    if (IsNuisance(client, now) || !client.stream.Receive(datagram, now)) _dropped++;
+    if (IsNuisance(client, now) || !client.stream.Receive(datagram, now))
+        _dropped++;
+    else if (client.stranger)
+        client.received += datagram.size();
 }
 
 void StreamServer::Turns::BeginFrame(double now) {
@@ -115,7 +118,7 @@ void StreamServer::Turns::BeginFrame(double now) {
 
 bool StreamServer::Turns::Take(const Address& from) {
     int& taken = _served.contains(from.ip) ? _again : _first;
-    if (taken >= MostTurnsInAFrame) return false;
+    if (taken >= _most) return false;
     ++taken;
     _served.insert(from.ip);
     return true;
@@ -124,42 +127,49 @@ bool StreamServer::Turns::Take(const Address& from) {
 void StreamServer::Answer(const Address& from, const Handshake& question, double now) {
     auto period = uint64_t(now / CookiePeriod);
     if (question.kind == Handshake::Hello && _hellos.Take(from)) {
-        Handshake cookie{Handshake::Cookie, question.number, CookieFor(from, question.number, period)};
+        Handshake cookie{Handshake::Cookie, question.key, CookieFor(from, question.key, period)};
         _socket->Send(from, cookie.Write().Written());
         return;
     }
-    bool isGood = question.kind == Handshake::Connect &&
-                  (question.cookie == CookieFor(from, question.number, period) ||
-                   question.cookie == CookieFor(from, question.number, period - 1));
+    auto isOf = [&](uint64_t period) { return question.cookie == CookieFor(from, question.key, period); };
+    bool isGood = question.kind == Handshake::Connect && (isOf(period) || isOf(period - 1));
     if (!isGood || !_connects.Take(from)) {
         _dropped++;
         return;
     }
     auto known = _byAddress.find(from);
-    if (known != _byAddress.end() && known->second->stream.Key() == question.Key()) {
-        known->second->stream.Greet(); // our first answer was lost, or the question was doubled on its way
-        return;
-    }
-    Accept(from, question.Key(), now);
+    if (known == _byAddress.end() || known->second->key != question.key) return Accept(from, question, now);
+    // Our first answer was lost, or the question was doubled on its way.
+    known->second->welcome.cookie = question.cookie;
+    _socket->Send(from, known->second->welcome.Write().Written());
 }
 
-uint64_t StreamServer::CookieFor(const Address& address, uint64_t number, uint64_t period) const {
+uint64_t StreamServer::CookieFor(const Address& address, const Key256& key, uint64_t period) const {
     DatagramWriter text;
     text.Put(address.ip);
     text.Put(address.port);
-    text.Put(number);
+    text.Put(key);
     text.Put(period);
-    return KeyedHash(_secret, text.Written());
+    return KeyedHash(_cookieKey, text.Written());
 }
 
-void StreamServer::Accept(const Address& from, const HashKey& key, double now) {
-    // A client that comes again from the same port has lost its former connection.
+void StreamServer::Accept(const Address& from, const Handshake& question, double now) {
+    // Nobody can throw out a client by connecting in its name. One that crashed, and comes again from the same port,
+    // waits until the former connection is given up.
     auto former = _byAddress.find(from);
-    if (former != _byAddress.end() && _clients.contains(former->second->id)) End(former->second->id, now);
-    if (_stopped || _clients.size() >= MostClients || !FindRoomForStranger(from, now)) return;
+    if (former != _byAddress.end() && _clients.contains(former->second->id)) return;
+    if (_clients.size() >= MostClients || !FindRoomForStranger(from, now) || _stopped) return;
+
+    KeyExchange own(_newKey());
+    auto keys = LineKeys::Agree(own, question.key, own.PublicKey());
+    if (!keys) return;
+    Handshake welcome{Handshake::Welcome, own.PublicKey(), question.cookie, keys->proof};
+    _socket->Send(from, welcome.Write().Written());
 
     int id = ++_lastId;
-    auto client = std::make_unique<Client>(Client{id, from, ReliableStream(key, now, _timeout), now});
+    ReliableStream stream(keys->toClient, keys->toServer, now, _timeout);
+    auto client =
+        std::make_unique<Client>(Client{id, from, question.key, welcome, keys->name, std::move(stream), now});
     _clients[id] = client.get();
     _byAddress[from] = std::move(client);
     _owner.onServerConnected(id, from.Host());

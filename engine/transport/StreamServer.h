@@ -5,19 +5,20 @@
 #pragma once
 
 #include "engine/transport/DatagramSocket.h"
+#include "engine/transport/Handshake.h"
+#include "engine/transport/KeyedHash.h"
 #include "engine/transport/ReliableStream.h"
 
 #include <map>
 #include <memory>
 #include <set>
 
-struct Handshake;
 class Transport;
 
 class StreamServer {
 public:
-    // `secret` is the key of its cookies. Notices go to `owner`.
-    StreamServer(Transport& owner, std::unique_ptr<DatagramSocket> socket, const HashKey& secret,
+    // `newKey` gives secret ones. Notices go to `owner`.
+    StreamServer(Transport& owner, std::unique_ptr<DatagramSocket> socket, std::function<Key256()> newKey,
                  double timeout);
 
     int Port() const { return _socket->Port(); }
@@ -38,6 +39,9 @@ private:
     struct Client {
         int id;
         Address address;
+        Key256 key;        // its public one
+        Handshake welcome; // again, if it asks again
+        Digest line;
         ReliableStream stream;
         double began;
         bool stranger = true;
@@ -45,14 +49,16 @@ private:
         double forgetAt = 0; // once it has ended
     };
 
-    // Who gets an answer, while many ask. Whoever is left out asks again, and who was answered a moment ago waits
-    // behind those who weren't.
+    // Who gets an answer, while many ask: one costs far more than reading a datagram. Whoever is left out asks again, and
+    // who was answered a moment ago waits behind those who weren't.
     class Turns {
     public:
+        explicit Turns(int most) : _most(most) {}
         void BeginFrame(double now);
         bool Take(const Address& from);
 
     private:
+        int _most;                  // in a frame, of each kind
         std::set<uint32_t> _served; // a moment ago
         double _servedUntil = 0;
         int _first = 0, _again = 0; // in this frame
@@ -60,8 +66,8 @@ private:
 
     void ReceiveDatagram(const Address& from, std::span<const uint8_t> datagram, double now);
     void Answer(const Address& from, const Handshake& question, double now);
-    uint64_t CookieFor(const Address& address, uint64_t number, uint64_t period) const;
-    void Accept(const Address& from, const HashKey& key, double now);
+    uint64_t CookieFor(const Address& address, const Key256& key, uint64_t period) const;
+    void Accept(const Address& from, const Handshake& question, double now);
     bool FindRoomForStranger(const Address& from, double now);
     bool IsNuisance(const Client& client, double now) const;
     void DeliverInbox(int connection);
@@ -71,12 +77,14 @@ private:
 
     Transport& _owner;
     std::unique_ptr<DatagramSocket> _socket;
-    HashKey _secret;
+    std::function<Key256()> _newKey;
+    HashKey _cookieKey;
     double _timeout;
     int _lastId = 0;
     std::map<int, Client*> _clients;                       // those that are connected
     std::map<Address, std::unique_ptr<Client>> _byAddress; // also those that have just ended
-    Turns _hellos, _connects; // apart: made-up addresses say hello, but can't connect
+    // Apart: made-up addresses say hello, but can't connect. Fewer connect, since that takes new keys.
+    Turns _hellos{50}, _connects{10};
     bool _stopped = false;
     int _dropped = 0;
 };

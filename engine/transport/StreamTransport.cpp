@@ -8,8 +8,8 @@
 #include <utility>
 
 StreamTransport::StreamTransport(std::string scheme, std::function<double()> clock,
-                                 std::function<uint64_t()> random)
-    : _scheme(std::move(scheme)), _clock(std::move(clock)), _random(std::move(random)) {}
+                                 std::function<Key256()> newKey)
+    : _scheme(std::move(scheme)), _clock(std::move(clock)), _newKey(std::move(newKey)) {}
 
 StreamTransport::~StreamTransport() {
     onClientDisconnected = [] {}; // whoever listened may be gone
@@ -47,7 +47,7 @@ void StreamTransport::Connect(const std::string& host, int toPort) {
     auto socket = OpenSocket(0, error);
     if (!socket) return RefuseConnect(error);
     _client = std::make_shared<StreamClient>(*this, std::move(socket), Address{*ip, uint16_t(toPort)},
-                                             _random(), _clock(), connectTimeout, timeout);
+                                             _newKey(), _clock(), connectTimeout, timeout);
 }
 
 void StreamTransport::RefuseConnect(const std::string& reason) {
@@ -91,8 +91,7 @@ void StreamTransport::ServerStart() {
         onServerError(0, error);
         return;
     }
-    _server =
-        std::make_shared<StreamServer>(*this, std::move(socket), HashKey{_random(), _random()}, timeout);
+    _server = std::make_shared<StreamServer>(*this, std::move(socket), _newKey, timeout);
 }
 
 Uri StreamTransport::ServerUri() { return {_scheme, OwnHost(), _server ? _server->Port() : port}; }

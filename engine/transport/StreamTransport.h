@@ -52,7 +52,7 @@ public:
     size_t ServerRemembers() const;
 
 protected:
-    StreamTransport(std::string scheme, std::function<double()> clock, std::function<uint64_t()> random);
+    StreamTransport(std::string scheme, std::function<double()> clock, std::function<Key256()> newKey);
 
     // None, with the reason in `error`, if it can't be had. Port 0 stands for any.
     virtual std::unique_ptr<DatagramSocket> OpenSocket(int port, std::string& error) = 0;
@@ -65,7 +65,7 @@ private:
 
     std::string _scheme;
     std::function<double()> _clock;
-    std::function<uint64_t()> _random;
+    std::function<Key256()> _newKey; // secret ones
     // Notices may end them while they run: so each call holds them a little longer.
     std::shared_ptr<StreamClient> _client;
     std::shared_ptr<StreamServer> _server;

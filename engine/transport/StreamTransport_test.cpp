@@ -369,8 +369,8 @@ TEST_CASE("who floods a host with greetings gets few answers, and keeps nobody o
     auto flood = [&] {
         newcomer.ClientEarlyUpdate();
         newcomer.ClientLateUpdate();
-        for (uint64_t i = 0; i < 1000; ++i)
-            sockets[i % sockets.size()]->Send(host, Handshake{Handshake::Hello, i}.Write().Written());
+        Handshake hello{Handshake::Hello};
+        for (size_t i = 0; i < 1000; ++i) sockets[i % sockets.size()]->Send(host, hello.Write().Written());
         for (auto& socket : sockets)
             while (socket->Receive(from)) ++answers;
         ++frames;
@@ -487,7 +487,8 @@ TEST_CASE("a run can be repeated, whatever threads the peers run on") {
 }
 
 namespace {
-// Between the datagrams that arrive, gives damaged copies of them and pure noise, from the same sender.
+// Between the datagrams that arrive, gives damaged copies of them, earlier ones again and pure noise, from the same
+// sender.
 class NoisyTransport : public MemoryTransport {
 public:
     using MemoryTransport::MemoryTransport;
@@ -499,6 +500,7 @@ protected:
         std::unique_ptr<DatagramSocket> inner;
         Address lastFrom;
         std::vector<uint8_t> last, damaged;
+        std::vector<std::vector<uint8_t>> earlier;
         std::mt19937 random{5};
         int copies = 0;
 
@@ -509,6 +511,8 @@ protected:
         std::optional<Transport::Bytes> Receive(Address& from) override {
             if (copies > 0) {
                 copies--;
+                from = lastFrom;
+                if (random() % 4 == 0) return damaged = earlier[random() % earlier.size()];
                 owner.noise++;
                 damaged = last;
                 switch (random() % 3) {
@@ -519,14 +523,14 @@ protected:
                     for (uint8_t& byte : damaged) byte = uint8_t(random());
                     if (!damaged.empty()) damaged[0] %= 6;
                 }
-                from = lastFrom;
                 return damaged;
             }
             auto datagram = inner->Receive(from);
             if (!datagram) return std::nullopt;
             last.assign(datagram->begin(), datagram->end());
+            if (earlier.size() < 2000) earlier.push_back(last);
             lastFrom = from;
-            copies = 5;
+            copies = 6;
             return last;
         }
     };
@@ -536,7 +540,7 @@ protected:
 };
 }
 
-TEST_CASE("noise and damaged datagrams neither open, end nor alter a connection") {
+TEST_CASE("noise, damaged and repeated datagrams neither open, end nor alter a connection") {
     double now = 0;
     auto clock = [&] { return now; };
     MemoryNetwork network;
@@ -560,7 +564,7 @@ TEST_CASE("noise and damaged datagrams neither open, end nor alter a connection"
         network.Exchange(now);
     }
     CHECK(host.noise + client.noise > 50000);
-    CHECK(host.Dropped() + client.Dropped() == host.noise + client.noise);
+    CHECK(host.Dropped() + client.Dropped() >= host.noise + client.noise);
     CHECK(arrived > 900);
     CHECK(damaged == 0);
     CHECK(hostNotes.Take() == Lines{"1 connected from 10.0.0.2"});

@@ -3,18 +3,14 @@
 #include "engine/transport/LocalNetwork.h"
 #include "engine/transport/UdpSocket.h"
 
-#include <random>
-
-namespace {
-// From the system's secure generator.
-uint64_t SecretNumber() {
-    std::random_device device;
-    return uint64_t(device()) << 32 | device();
-}
+static Key256 NewKey() {
+    Key256 key;
+    FillWithSecretBytes(key);
+    return key;
 }
 
 UdpTransport::UdpTransport(std::function<double()> clock)
-    : StreamTransport("kcp", std::move(clock), SecretNumber) {}
+    : StreamTransport("kcp", std::move(clock), NewKey) {}
 
 std::unique_ptr<DatagramSocket> UdpTransport::OpenSocket(int port, std::string& error) {
     return UdpSocket::Open(port, UdpSocket::Use::Connections, error);
@@ -27,4 +23,5 @@ std::optional<uint32_t> UdpTransport::Resolve(const std::string& host) {
     return Address::ParseIp(addresses->front());
 }
 
-std::string UdpTransport::OwnHost() { return HostName(); }
+// Whoever hears of a game knows its address from there. The computer's name is nobody's business.
+std::string UdpTransport::OwnHost() { return "localhost"; }

@@ -31,7 +31,7 @@ TEST_CASE("two UDP transports talk to each other") {
     host.port = 0;
     host.ServerStart();
     REQUIRE(host.ServerActive());
-    CHECK(host.ServerUri() == Uri{"kcp", HostName(), host.ServerPort()});
+    CHECK(host.ServerUri() == Uri{"kcp", "localhost", host.ServerPort()});
 
     std::string clientAddress;
     int count = 0, outOfOrder = 0;
@@ -126,7 +126,6 @@ TEST_CASE("a broadcast reaches all that listen on its port, and can be answered"
 
 TEST_CASE("this computer knows its network") {
     CHECK(InterfaceAddress{"10.1.2.3", "255.255.0.0"}.Broadcast() == "10.1.255.255");
-    CHECK(!HostName().empty());
     auto own = ResolveHost("localhost");
     REQUIRE(own);
     CHECK(own->front() == "127.0.0.1");

@@ -111,7 +111,7 @@ void MultiInterfaceDiscovery::ReadResponses() {
             if (int64_t(reader.Fixed64()) != _handshake) continue;
             std::optional<Uri> uri = Uri::Parse(reader.Text());
             if (!uri) continue;
-            uri->host = datagram->address; // a host may not know by which name others reach it
+            uri->host = datagram->address; // a host tells no name of its own
             OnServerFound.Raise({reader.VarInt(), *uri});
         } catch (const WireError&) {
             // A stranger's datagram.

@@ -12,7 +12,9 @@
 #include "game/player/voice/PlayerVoiceChat.h"
 #include "game/settings/Settings.h"
 
+#include <algorithm>
 #include <doctest/doctest.h>
+#include <unordered_set>
 
 namespace {
 constexpr Vector3 Ears{-30, 0, 5};
@@ -22,17 +24,21 @@ struct Level {
     float Both() const { return Sqrt(left * left + right * right); }
 };
 
+void BeginToTalk(PlayingMember& member) {
+    member.Do([] {
+        Microphone::StandIn(LoadAsset(
+            Json::Parse(R"({"length": 60, "loudness": -20, "layers": [{"tone": 220, "wave": "saw"}]})"),
+            static_cast<const AudioClip*>(nullptr)));
+    });
+}
+
 // The host hears what a member says over a bad line.
 struct Conversation {
     PlayerCrew crew{1};
     PlayingMember &listener = crew.Host(), &speaker = crew.Join({.delay = 0.08, .jitter = 0.01, .loss = 0.1});
 
     Conversation() {
-        speaker.Do([] {
-            Microphone::StandIn(LoadAsset(
-                Json::Parse(R"({"length": 60, "loudness": -20, "layers": [{"tone": 220, "wave": "saw"}]})"),
-                static_cast<const AudioClip*>(nullptr)));
-        });
+        BeginToTalk(speaker);
         crew.RunUntil([&] { return speaker.InWorld(); }, 30);
         listener.Stand(Ears, Ears + Vector3{0, 1.6f, 5});
         crew.Run(1);
@@ -90,6 +96,39 @@ TEST_CASE("a voice comes from where its player stands, as loud as it is near") {
     talk.listener.Do([&] { talk.listener.Body(1)->ServerKnockOut(5); });
     talk.crew.Run(1);
     for (PlayingMember* each : {&talk.listener, &talk.speaker}) CHECK(talk.Loudness(*each) == 0);
+}
+
+TEST_CASE("who listens on the line learns neither a guest's name nor id, nor what he writes or says") {
+    constexpr size_t Few = 12; // bytes that don't come twice by chance
+    PlayerCrew crew{1};
+    MemoryTransport& host = crew.Host().transport;
+    std::vector<std::string> said;
+    host.onServerData = [&, hear = host.onServerData](int id, Transport::Bytes message, int channel) {
+        said.emplace_back(AsText(message));
+        hear(id, message, channel);
+    };
+    std::string sent;
+    PlayingMember& guest = crew.Join({.tap = [&](auto datagram) { sent += AsText(datagram); }});
+    BeginToTalk(guest);
+    crew.RunUntil([&] { return guest.InWorld(); }, 30);
+    guest.Do([&] { guest.Player()->Send<&PlayerController::CmdSetPlayerName>("Rosalind Eggshell"); });
+    crew.Run(2);
+    CHECK(crew.Host().Do([&] { return crew.Host().Body(1)->GetVoiceChat()->VoiceAmplitude(); }) > 0.05f);
+
+    auto heard = [&](std::string_view text) {
+        return std::ranges::any_of(said, [&](auto& message) { return message.find(text) != message.npos; });
+    };
+    uint64_t id = guest.Player()->steamId;
+    CHECK(heard("Rosalind Eggshell"));
+    CHECK(heard({reinterpret_cast<const char*>(&id), sizeof id}));
+
+    std::unordered_set<std::string_view> onTheLine;
+    for (size_t i = 0; i + Few <= sent.size(); ++i) onTheLine.insert(std::string_view(sent).substr(i, Few));
+    onTheLine.erase(std::string(Few, 0)); // with which each handshake begins
+    size_t learned = 0;
+    for (std::string_view text : said)
+        for (size_t i = 0; i + Few <= text.size(); ++i) learned += onTheLine.contains(text.substr(i, Few));
+    CHECK(learned == 0);
 }
 
 TEST_CASE("sleepers hear each other from nowhere, however far apart they lie") {

@@ -1,0 +1,21 @@
+#include "engine/transport/LineKeys.h"
+
+#include <algorithm>
+#include <cstring>
+
+std::optional<LineKeys> LineKeys::Agree(const KeyExchange& own, const Key256& client, const Key256& server) {
+    auto secret = own.SharedSecret(own.PublicKey() == client ? server : client);
+    if (!secret) return std::nullopt;
+    // HKDF. Both public keys are in it, so that whoever stands between two ends, with a line to each, can't give these
+    // lines the same name.
+    std::array<uint8_t, 64> both;
+    std::ranges::copy(server, std::ranges::copy(client, both.begin()).out);
+    Digest root = HmacSha256(both, {*secret});
+    auto derive = [&](std::string_view purpose) {
+        constexpr uint8_t First[] = {1};
+        return HmacSha256(root, {AsBytes(purpose), First});
+    };
+    LineKeys keys{derive("to the server"), derive("to the client"), derive("the line's name"), 0};
+    std::memcpy(&keys.proof, derive("the server's proof").data(), sizeof keys.proof);
+    return keys;
+}
