@@ -33,7 +33,7 @@ int32_t Distance(uint32_t from, uint32_t to) { return int32_t(to - from); }
 
 ReliableStream::ReliableStream(const Key256& sendKey, const Key256& receiveKey, double now, double timeout)
     : _sendSeal(sendKey), _receiveSeal(receiveKey), _timeout(timeout), _stamp(Microseconds(now)),
-      _sentAt(now), _flushedAt(now), _lateliesBegan(now), _roundStamp(_stamp), _heardAt(now) {}
+      _sentAt(now - KeepAlive), _flushedAt(now), _lateliesBegan(now), _roundStamp(_stamp), _heardAt(now) {}
 
 void ReliableStream::End(std::string fault) {
     _ended = true;

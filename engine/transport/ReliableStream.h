@@ -70,6 +70,9 @@ public:
     // Why it ended; empty if one of the two sides closed it.
     const std::string& Fault() const { return _fault; }
 
+    // Whether a datagram was received at all.
+    bool Heard() const { return _heard; }
+
 private:
     static constexpr size_t SegmentSize = 1176;     // leaves room for an answer in the same datagram
     static constexpr uint32_t SegmentWindow = 2048; // how far segments may run ahead of a missing one

@@ -172,12 +172,15 @@ void StreamServer::Accept(const Address& from, const Handshake& question, double
         std::make_unique<Client>(Client{id, from, question.key, welcome, keys->name, std::move(stream), now});
     _clients[id] = client.get();
     _byAddress[from] = std::move(client);
-    _owner.onServerConnected(id, from.Host());
 }
 
 void StreamServer::DeliverInbox(int connection) {
     auto client = _clients.find(connection);
-    if (client == _clients.end()) return;
+    if (client == _clients.end() || !client->second->stream.Heard()) return;
+    if (!std::exchange(client->second->reported, true)) {
+        _owner.onServerConnected(connection, client->second->address.Host());
+        if (!_clients.contains(connection)) return;
+    }
     StreamInbox inbox = client->second->stream.TakeInbox();
     for (auto& message : inbox.messages) {
         if (!_clients.contains(connection)) return;
@@ -188,7 +191,7 @@ void StreamServer::DeliverInbox(int connection) {
 void StreamServer::Flush(double now) {
     for (int id : Ids()) {
         auto client = _clients.find(id);
-        if (client == _clients.end()) continue;
+        if (client == _clients.end() || !client->second->reported) continue;
         ReliableStream& stream = client->second->stream;
         stream.Flush(now, SendTo(client->second->address));
         if (stream.Ended()) End(id, now);
@@ -217,6 +220,7 @@ void StreamServer::End(int connection, double now) {
     Client& client = *_clients.at(connection);
     client.forgetAt = now + 2 * CookiePeriod;
     _clients.erase(connection);
+    if (!client.reported) return;
     std::string fault = client.stream.Fault();
     if (!fault.empty()) _owner.onServerError(connection, fault);
     _owner.onServerDisconnected(connection);

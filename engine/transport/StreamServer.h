@@ -44,6 +44,7 @@ private:
         Digest line;
         ReliableStream stream;
         double began;
+        bool reported = false; // to the session: as soon as it speaks, and so has got our welcome
         bool stranger = true;
         size_t received = 0; // bytes, while it is a stranger
         double forgetAt = 0; // once it has ended

@@ -220,6 +220,7 @@ TEST_CASE("both sides hear once that a connection begins and ends") {
         CHECK(host.Take() == Lines{"1 connected from 10.0.0.2", "1 disconnected"});
         // It comes back, as another connection from the same address.
         REQUIRE(pair.Connect());
+        pair.Run(0.1);
         CHECK(host.Take() == Lines{"2 connected from 10.0.0.2"});
     }
     SUBCASE("the server ends the connection, in the middle of the client's messages") {

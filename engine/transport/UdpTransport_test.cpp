@@ -54,7 +54,7 @@ TEST_CASE("two UDP transports talk to each other") {
         client.ClientLateUpdate(), host.ServerLateUpdate();
     };
     client.ClientConnect(Uri{"kcp", "localhost", host.ServerPort()});
-    REQUIRE(RunUntil(5, [&] { return step(), client.ClientConnected(); }));
+    REQUIRE(RunUntil(5, [&] { return step(), client.ClientConnected() && !clientAddress.empty(); }));
     CHECK(clientAddress == "127.0.0.1");
 
     // Thousands of small messages in one frame, and a large one.
