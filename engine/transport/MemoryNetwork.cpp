@@ -78,7 +78,7 @@ void MemoryNetwork::Carry(Datagram datagram, double now) {
     Node& sender = *_nodes[datagram.from.ip - FirstIp];
     Node& receiver = *_nodes[to];
     double time = now;
-    if (sender.link.tap) sender.link.tap(datagram.bytes);
+    if (sender.link.tap) *sender.link.tap += AsText(datagram.bytes);
     if (!Pass(sender.link, sender.up, datagram.bytes.size(), time)) return;
     if (!Pass(receiver.link, receiver.down, datagram.bytes.size(), time)) return;
 

@@ -26,7 +26,7 @@ struct Link {
     double duplicate = 0; // arrive twice
     double reorder = 0;   // arrive up to 50 ms late, after others
     double rate = 0;      // bytes a second each way, and what waits longer than 0.5 s is lost; 0: no limit
-    std::function<void(std::span<const uint8_t> datagram)> tap = {}; // hears all that its peer sends
+    std::string* tap = nullptr; // what its peer sends is added there
 };
 
 class MemoryNetwork {

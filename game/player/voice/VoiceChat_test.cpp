@@ -108,7 +108,7 @@ TEST_CASE("who listens on the line learns neither a guest's name nor id, nor wha
         hear(id, message, channel);
     };
     std::string sent;
-    PlayingMember& guest = crew.Join({.tap = [&](auto datagram) { sent += AsText(datagram); }});
+    PlayingMember& guest = crew.Join({.tap = &sent});
     BeginToTalk(guest);
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
     guest.Do([&] { guest.Player()->Send<&PlayerController::CmdSetPlayerName>("Rosalind Eggshell"); });
