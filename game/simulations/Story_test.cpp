@@ -206,10 +206,9 @@ private:
         if (!isFleshWanted) co_await Do("digs something out");
         if (IsCarrying<FreedDeposit>()) co_return;
         if (!isSearching && LooseCount() >= WorthTheWay) {
-            float before = BestFill();
             co_await Do("gathers");
-            if (BestFill() > before) co_return;
-            if (before > 0) co_return co_await Do("sells"); // the bucket takes nothing of what is left
+            if (Doing() == "gathers") co_return;
+            if (BestFill() > 0) co_return co_await Do("sells"); // the bucket takes nothing of what is left
         }
         if (isSearching) co_return co_await Do("digs a tunnel");
         Note("looks for work");

@@ -172,7 +172,7 @@ std::optional<Vector3> KnowsFind(const Worker& me) {
         const Vector3 there = egg.ToWorld(deposit);
         auto isIt = [&](Vector3 vain) { return Distance(vain, there) < 0.1f; };
         const float effort = there.y + Vain * float(std::ranges::count_if(me.vainAttempts, isIt));
-        if (effort < Highest) finds.emplace_back(effort, there);
+        if (there.y < Highest) finds.emplace_back(effort, there);
     }
     const auto own = size_t(Player::Local()->playerController->index);
     if (finds.size() <= own) return {};
