@@ -56,7 +56,9 @@ Routine BurstSacks(Worker& me) {
     auto isOver = [&] { return !AreWanted() || FindSack(me); };
     if (auto place = KnowsFind(me); place && !isOver()) {
         me.vainAttempts.push_back(*place);
+        me.Note(fmt::format("digs for a sack at {:.1f}, {:.1f}, {:.1f}", place->x, place->y, place->z));
         co_await DigTo(me, *place, 40, isOver);
+        if (!isOver()) co_await me.ComeDown(); // else it would try again from where it came no farther
     } else if (!isOver()) {
         co_await SearchEgg(me, isOver);
     }
