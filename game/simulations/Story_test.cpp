@@ -142,9 +142,9 @@ private:
     }
 
     Routine Search() {
-        if (!KnowsFind(*this)) { // a better scanner sees deeper
+        if (!IsFirst() && !KnowsFind(*this)) co_return co_await Earn();
+        if (IsFirst() && !KnowsLowFind()) { // a better scanner sees deeper
             constexpr int Rich = 40000;
-            if (!IsFirst()) co_return co_await Earn();
             if (Balance() > Rich && random.Value() < 0.3f) co_return co_await Do("improves the scanner");
             co_await Do("scans");
             if (!KnowsFind(*this) && random.Value() < 0.8f) co_return co_await Earn(); // until it has cooled
