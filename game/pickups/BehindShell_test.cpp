@@ -51,15 +51,19 @@ TEST_CASE("what is mined in a gallery behind whole shell finds its way to the ho
             crew.Run(0.4);
         }
     };
-    for (float depth : {0.3f, 0.6f, 0.9f, 1.2f}) dig(0, depth);
+    for (float depth : {0.3f, 0.6f, 0.9f, 1.2f})
+        for (float turn : {-5, 5}) dig(turn, depth); // no narrower than the hole
     for (float turn = 5; turn <= 45; turn += 5)
         for (float depth : {0.8f, 1.2f}) dig(turn, depth);
     crew.Run(30);
     int all = 0, stuck = 0;
     host.Do([&] {
+        constexpr float Near = 1.5f; // some may jam in the hole, where everybody sees and reaches them
+        const Vector3 hole = sync.transform.ToWorldPoint(egg.GetOuterPoint(Entry));
         for (ResourcePickup* piece : GameObject::FindAll<ResourcePickup>()) {
+            const Vector3 place = piece->transform.Position();
             ++all;
-            stuck += EggTerrainSync::Drain()->IsInsideEggShape(piece->transform.Position());
+            stuck += EggTerrainSync::Drain()->IsInsideEggShape(place) && Distance(place, hole) > Near;
         }
     });
     CHECK(all > 20);

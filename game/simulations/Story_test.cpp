@@ -142,9 +142,9 @@ private:
     }
 
     Routine Search() {
-        if (!KnowsFind(*this)) { // a better scanner sees deeper
+        if (!IsFirst() && !KnowsFind(*this)) co_return co_await Earn();
+        if (IsFirst() && !KnowsLowFind()) { // a better scanner sees deeper
             constexpr int Rich = 40000;
-            if (!IsFirst()) co_return co_await Earn();
             if (Balance() > Rich && random.Value() < 0.3f) co_return co_await Do("improves the scanner");
             co_await Do("scans");
             if (!KnowsFind(*this) && random.Value() < 0.8f) co_return co_await Earn(); // until it has cooled
@@ -206,10 +206,9 @@ private:
         if (!isFleshWanted) co_await Do("digs something out");
         if (IsCarrying<FreedDeposit>()) co_return;
         if (!isSearching && LooseCount() >= WorthTheWay) {
-            float before = BestFill();
             co_await Do("gathers");
-            if (BestFill() > before) co_return;
-            if (before > 0) co_return co_await Do("sells"); // the bucket takes nothing of what is left
+            if (Doing() == "gathers") co_return;
+            if (BestFill() > 0) co_return co_await Do("sells"); // the bucket takes nothing of what is left
         }
         if (isSearching) co_return co_await Do("digs a tunnel");
         Note("looks for work");

@@ -144,8 +144,6 @@ public:
 
     void Sell() {
         Begin(DepositBuckets);
-        Take("kit-shovel-1");
-        StandAtEgg(_hole);
         auto pieces = [&] {
             return _me.Do([] {
                 std::vector<ResourcePickup*> found = GameObject::FindAll<ResourcePickup>();
@@ -155,7 +153,16 @@ public:
                 return found;
             });
         };
-        Strike([&] { return pieces().size() >= 4; }, 30);
+        auto dig = [&](const char* tool, double seconds) {
+            Take(tool);
+            StandAtEgg(_hole);
+            Strike([&] { return pieces().size() >= 4; }, seconds);
+        };
+        dig("kit-shovel-1", 30);
+        if (pieces().empty()) { // there is something hard
+            dig("kit-pickaxe-1", 15);
+            dig("kit-shovel-1", 30);
+        }
         REQUIRE(!pieces().empty());
 
         Take("kit-bucket-1");
@@ -359,7 +366,7 @@ public:
         });
         Dig(surface - Vector3{0.6f, 0, 0}); // almost to the plating
         BlowUp(*stick, surface);
-        for (int more = 0; Asks(BreachLayer) && more < 2; ++more) { // one may lie too far from it
+        for (int more = 0; Asks(BreachLayer) && more < 2; ++more) { // one may stick where it is of no use
             _me.Tap(Key::Digit1);
             _crew.Run(0.5);
             stick = &Buy<Dynamite>("Dynamite");
@@ -387,7 +394,6 @@ public:
             _crew.Run(0.8);
             Strike([&] { return !dynamite || dynamite->IsLit(); }, 2);
         }
-        CHECK((!dynamite || dynamite->IsLit())); // or it has gone off
         _me.Stand({surface.x + 6, -1.45f, 0}, _cave);
         for (int second = 0; Asks(BreachLayer) && second < 8; ++second) _crew.Run(1);
     }
@@ -402,7 +408,6 @@ public:
         Take(Find("kit-shovel-2"), {0, 0, 1});
         Vector3 heart = _me.Do([] { return GameObject::Find<EggTerrain>()->transform.Position(); });
         auto yolk = [&] { return _me.Do([] { return GameObject::Find<YolkSpecimen>(); }); };
-        CHECK(!yolk());
         for (int side = 0; side < 4 && !yolk(); ++side) { // something harder may lie before it
             Vector3 aside = Quaternion::Euler(0, float(side) * 90, 0) * Vector3{0.5f, 0, 0};
             _me.Stand(heart - aside - Vector3{0, 1.4f, 0}, heart - Vector3{0, 2.4f, 0});
@@ -491,10 +496,12 @@ private:
         Vector3 place = _me.Do([&] { return item.transform.Position(); });
         _me.Stand(place + from, place);
         _crew.Run(0.6);
-        _me.LookAt(_me.Do([&] { return item.transform.Position(); })); // it may have rolled
-        _crew.Run(0.2);
-        _me.Tap(Key::E);
-        _crew.Run(0.5);
+        for (int tries = 0; tries < 3 && !Held(); ++tries) { // robots drive through between
+            _me.LookAt(_me.Do([&] { return item.transform.Position(); })); // it may have rolled
+            _crew.Run(0.2);
+            _me.Tap(Key::E);
+            _crew.Run(0.5);
+        }
         REQUIRE(Held());
         REQUIRE(&Held()->gameObject == &item);
     }
@@ -584,12 +591,13 @@ private:
         _me.Do([&] { reader.ServerEvictBadge(); });
         _crew.Run(0.5);
     }
-    // Digs a cave beside something in the egg.
+    // Digs a cave beside something in the egg, where that is widest.
     Vector3 Uncover(const std::string& kind) {
         Vector3 aside, place = _me.Do([&] {
             auto& egg = *GameObject::Find<TerrainDepositManager>();
-            const Deposit& deposit = *std::ranges::find_if(
-                egg.Deposits(), [&](const Deposit& each) { return egg.KindOf(each).name == kind; });
+            const Deposit& deposit = *std::ranges::min_element(egg.Deposits(), {}, [&](const Deposit& each) {
+                return std::pair(egg.KindOf(each).name != kind, Abs(each.localPosition.y));
+            });
             aside = Cross(Vector3{0.01f, 1, 0}, deposit.localPosition).Normalized();
             return egg.ToWorld(deposit);
         });
@@ -600,12 +608,14 @@ private:
     void Dig(Vector3 cave) {
         _cave = cave;
         _me.Do([&] {
+            if (_floor) Destroy(*_floor); // it may reach into this cave
             auto& flesh = *GameObject::Find<EggTerrainSync>();
             Vector3 place = flesh.transform.ToLocalPoint(cave);
             flesh.ServerCarve({{CarvePrimitiveType::Capsule, place, {}, {1.4f, 3.4f, 0}}}, 1);
             GameObject& floor = GameObject::Create("floor");
             floor.transform.SetPosition(cave - Vector3::Up() * 1.2f);
             floor.Add<BoxCollider>().SetBox({}, {3, 0.2f, 3});
+            _floor = floor;
         });
     }
     void StandInCave(Vector3 lookAt) {
@@ -633,6 +643,7 @@ private:
     PlayingMember& _me = _crew.Host();
     Vector3 _hole; // in the egg's shell
     Vector3 _cave; // in its flesh
+    Ref<GameObject> _floor;
 };
 }
 

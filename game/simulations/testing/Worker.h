@@ -64,6 +64,7 @@ public:
     Vector3 Eyes() const;
     PlayerItemHolder& Hands() const;
     bool CanReach(Vector3 place) const;
+    static bool IsInSight(Vector3 eyes, Vector3 place); // from there
 
     float TurnTo(Vector3 place); // a frame's movement of the mouse; gives the angle that was left
     Routine LookAt(Vector3 place);

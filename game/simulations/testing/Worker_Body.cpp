@@ -91,10 +91,12 @@ Routine Worker::Strike(Vector3 place, std::string button, float seconds) {
     co_await Seconds{0.6};
 }
 
+bool Worker::IsInSight(Vector3 eyes, Vector3 place) {
+    Vector3 before = place - (place - eyes).Normalized() * 0.4f; // a bucket is solid itself
+    return !Physics::Linecast(eyes, before, FirmLayers());       // in heaps, one piece hides another
+}
 static bool IsAtHand(Vector3 eyes, Vector3 place) {
-    Vector3 way = place - eyes, before = place - way.Normalized() * 0.4f; // a bucket is solid itself
-    return way.Length() < 2.4f &&
-           !Physics::Linecast(eyes, before, FirmLayers()); // in heaps, one piece hides another
+    return Distance(eyes, place) < 2.4f && Worker::IsInSight(eyes, place);
 }
 
 // Whether one gets there, and sees it then.

@@ -97,6 +97,15 @@ bool IsCupHeaped() {
     });
 }
 
+static Vector3 StandBefore(Vector3 onCup) { return onCup.Flat().Normalized() * 2.4f - Vector3(0, 1.5f, 0); }
+
+// Whole shell may lie before it.
+static bool CanGather(const Worker& me, Vector3 place) {
+    if (LiesOnScaffold(place)) return IsInSightOfScaffold(place);
+    if (LiesOnCup(place)) return Worker::IsInSight(StandBefore(place) + Eyes, place);
+    return me.CanReach(place);
+}
+
 // The nearest piece of this type, or of any, that one gets to; those on the ground first.
 static ResourcePickup* FindPiece(const Worker& me, std::optional<ResourceType> type) {
     constexpr size_t Looks = 8;
@@ -112,9 +121,7 @@ static ResourcePickup* FindPiece(const Worker& me, std::optional<ResourceType> t
         return Distance(me.Feet(), place) + (LiesOnScaffold(place) && !IsAtScaffoldsEdge(me) ? Climb : 0);
     });
     for (ResourcePickup* piece : std::span(pieces).first(std::min(pieces.size(), Looks)))
-        if (Vector3 place = piece->transform.Position();
-            LiesOnScaffold(place) || LiesOnCup(place) || me.CanReach(place))
-            return piece;
+        if (CanGather(me, piece->transform.Position())) return piece;
     return nullptr;
 }
 
@@ -176,20 +183,22 @@ Routine FillBucket(Worker& me, std::optional<ResourceType> type) {
             return bucket && takesMore(bucket);
         },
         isReady);
-    if (isReady) me.Note("gathers");
+    if (isReady) me.Note("goes to gather");
     for (int pieces = 0; pieces < 8 && isReady; ++pieces) {
-        auto* bucket = dynamic_cast<Bucket*>(me.Hands().CurrentItem());
+        Ref<Bucket> bucket = dynamic_cast<Bucket*>(me.Hands().CurrentItem());
         ResourcePickup* piece = bucket ? next(*bucket) : nullptr;
         if (!piece) break;
+        const int units = bucket->CurrentUnits();
         Vector3 place = piece->GetWorldBounds().Center();
         if (LiesOnScaffold(place)) {
             if (!IsAtScaffoldsEdge(me)) co_await ClimbScaffold(me, isReady);
         } else if (LiesOnCup(place)) {
-            co_await me.WalkTo(place.Flat().Normalized() * 2.4f - Vector3(0, 1.5f, 0), 0.2f);
+            co_await me.WalkTo(StandBefore(place), 0.2f);
         } else {
             co_await me.WalkTo(place, 1.4f);
         }
         if (isReady) co_await me.Strike(place, "leftButton", 1);
+        if (bucket && bucket->CurrentUnits() > units) me.Note("gathers");
     }
     if (!Navigation::Sample(me.Feet(), 1)) co_await me.ComeDown();
 }

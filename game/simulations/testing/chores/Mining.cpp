@@ -26,8 +26,7 @@
 
 namespace {
 constexpr float Reach = 2.95f;
-constexpr float Cup = 2.3f;     // nearer to the egg's middle line one stands between the legs of its cup
-const Vector3 Eyes{0, 1.6f, 0}; // above the feet
+constexpr float Cup = 2.3f; // nearer to the egg's middle line one stands between the legs of its cup
 
 // Grubs burst, and sacks are gone once they have: better wait until their order comes.
 bool IsLeftAlone(ResourceType resource) {

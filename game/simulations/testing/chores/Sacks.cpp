@@ -22,17 +22,31 @@ Ref<FreedDeposit> FindSack(const Worker& me) {
     return {};
 }
 
+// From the floor, where one gets at it from there. Else it takes a way up through the egg.
+Routine DigTo(Worker& me, Vector3 place, double seconds, std::function<bool()> isDone) {
+    bool isReady = false;
+    Vector3 stand;
+    if (!IsInFlesh(me) && FindStand(me, place, stand)) {
+        co_await TakeDiggingTools(me, isReady);
+    } else {
+        co_await TunnelTo(me, place, isDone);
+        stand = me.Feet();
+    }
+    co_await Bore(me, stand, place, seconds, isDone);
+}
+
 // It may fall out of the wall, and roll.
 Routine BurstSack(Worker& me, Ref<FreedDeposit> sack) {
     me.Note("strikes at a sack");
     auto isBurst = [&] { return !sack; };
     for (double end = Time::Now() + 60; Time::Now() < end && sack && me.IsFit() && AreWanted();) {
         const Vector3 place = sack->transform.Position();
-        if (me.CanReach(place))
+        if (me.CanReach(place)) {
             co_await me.WalkTo(place, 1.2f);
-        else
-            co_await TunnelTo(me, place, isBurst);
-        if (sack) co_await Bore(me, me.Feet(), sack->transform.Position(), 5, isBurst);
+            if (sack) co_await Bore(me, me.Feet(), sack->transform.Position(), 5, isBurst);
+        } else {
+            co_await DigTo(me, place, 5, isBurst);
+        }
         co_await NextFrame{};
     }
 }
@@ -42,8 +56,9 @@ Routine BurstSacks(Worker& me) {
     auto isOver = [&] { return !AreWanted() || FindSack(me); };
     if (auto place = KnowsFind(me); place && !isOver()) {
         me.vainAttempts.push_back(*place);
-        co_await TunnelTo(me, *place, isOver);
-        co_await Bore(me, me.Feet(), *place, 40, isOver);
+        me.Note(fmt::format("digs for a sack at {:.1f}, {:.1f}, {:.1f}", place->x, place->y, place->z));
+        co_await DigTo(me, *place, 40, isOver);
+        if (!isOver()) co_await me.ComeDown(); // else it would try again from where it came no farther
     } else if (!isOver()) {
         co_await SearchEgg(me, isOver);
     }

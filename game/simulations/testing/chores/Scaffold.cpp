@@ -169,11 +169,11 @@ Routine Build(Worker& me) {
 }
 
 static Vector3 Edge() { return Foot() + Vector3(1.5f, Storey, 4.2f); }
-constexpr Vector3 Eyes{0, 1.6f, 0}; // above the feet
 bool IsInReachOfScaffold(Vector3 place) {
     constexpr float Arm = 2.6f;
     return Distance(Edge() + Eyes, place) < Arm;
 }
+bool IsInSightOfScaffold(Vector3 place) { return Worker::IsInSight(Edge() + Eyes, place); }
 
 // Stairs take longer than a level tunnel.
 bool IsNearerFromScaffold(Vector3 place) {

@@ -11,6 +11,8 @@
 class Worker;
 enum class ResourceType;
 
+inline constexpr Vector3 Eyes{0, 1.6f, 0}; // above the feet
+
 Routine SolvePuzzle(Worker& me);                      // that is on the screen; or gives it up after a while
 Routine Buy(Worker& me, std::string item, bool& has); // "Toolbox", from the shop into the hands
 Routine Unlock(Worker& me, std::string id, bool& isOpen); // what a terminal sells: a door, a robot
@@ -18,6 +20,7 @@ Routine BlastPlating(Worker& me, bool& hasBlown);         // with dynamite, from
 bool IsAtScaffoldsEdge(const Worker& me);
 Routine ClimbScaffold(Worker& me, bool& isThere); // to where it reaches out to the egg
 bool IsInReachOfScaffold(Vector3 place);          // from there
+bool IsInSightOfScaffold(Vector3 place);
 bool IsNearerFromScaffold(Vector3 place);         // than from the egg's cup
 
 // At the egg

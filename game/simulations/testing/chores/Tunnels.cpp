@@ -137,13 +137,17 @@ Routine SearchEgg(Worker& me, std::function<bool()> isFound) {
     if (IsInFlesh(me) && !isDone()) co_await me.ComeDown();
 }
 
-// From the scaffold, if that is nearer. Who gets no nearer gives up: others may have dug the flesh away on which the
-// stair would stand.
+static auto VainAttempts(const Worker& me, Vector3 place) {
+    return std::ranges::count_if(me.vainAttempts, [&](Vector3 vain) { return Distance(vain, place) < 0.1f; });
+}
+
+// From the scaffold, if that is nearer, but every other time from the cup. Who gets no nearer gives up: others may have
+// dug the flesh away on which the stair would stand.
 Routine TunnelTo(Worker& me, Vector3 place, std::function<bool()> isDone) {
     constexpr float Near = 2.4f, Gain = 0.2f;
     constexpr double Longest = 400, Patience = 50; // seconds
     bool isReady = false, isUp = false;
-    if (!IsInFlesh(me) && IsNearerFromScaffold(place)) {
+    if (!IsInFlesh(me) && IsNearerFromScaffold(place) && VainAttempts(me, place) % 2 == 1) {
         co_await TakeDiggingTools(me, isReady); // up there it is too late
         if (isReady) co_await ClimbScaffold(me, isUp);
     }
@@ -170,9 +174,8 @@ std::optional<Vector3> KnowsFind(const Worker& me) {
             !me.finds.contains(deposit.id))
             continue;
         const Vector3 there = egg.ToWorld(deposit);
-        auto isIt = [&](Vector3 vain) { return Distance(vain, there) < 0.1f; };
-        const float effort = there.y + Vain * float(std::ranges::count_if(me.vainAttempts, isIt));
-        if (effort < Highest) finds.emplace_back(effort, there);
+        const float effort = there.y + Vain * float(VainAttempts(me, there));
+        if (there.y < Highest) finds.emplace_back(effort, there);
     }
     const auto own = size_t(Player::Local()->playerController->index);
     if (finds.size() <= own) return {};
