@@ -53,19 +53,22 @@ void Preferences::MendGuarded() {
         const std::string *value = values.Find(name), *sum = values.Find(SumName(name));
         return value && sum && *sum == SumOf(name, *value);
     };
+    const Values copy = ReadCopy();
     std::vector<std::string> damaged;
-    for (auto& [sumName, sum] : _values) {
-        std::string_view name = sumName;
-        if (!name.ends_with(SumEnd)) continue;
-        name.remove_suffix(SumEnd.size());
-        if (!isWhole(_values, name)) damaged.emplace_back(name);
+    for (const Values* values : {&std::as_const(_values), &copy}) {
+        for (auto& [sumName, sum] : *values) {
+            std::string_view name = sumName;
+            if (!name.ends_with(SumEnd)) continue;
+            name.remove_suffix(SumEnd.size());
+            // One without a sum was written by hand, or by an older version.
+            bool isGuarded = _values.Contains(sumName) || !_values.Contains(name);
+            if (isGuarded && !isWhole(_values, name)) damaged.emplace_back(name);
+        }
     }
-    if (damaged.empty()) return;
-    Values copy = ReadCopy();
     for (const std::string& name : damaged) {
-        LogWarning("[Preferences] '{}' in '{}' is damaged", name, _path);
+        LogWarning("[Preferences] '{}' in '{}' is damaged or missing", name, _path);
         if (isWhole(copy, name))
-            Set(name, *copy.Find(name));
+            SetGuarded(name, *copy.Find(name));
         else
             _values.Erase(SumName(name)); // better a doubtful value than none
     }

@@ -131,7 +131,7 @@ private:
     void GoUnconsciousLocal(bool standing, bool keepsThings);
     void PutThingsAway();
     void LetGo(bool keepsThings); // of seats, and of what it holds
-    Routine LeadToLost(Ref<HeldItem> item);
+    Routine LeadToLost(Ref<HeldItem> item, float seconds);
     void TargetLeadToLost(Connection&, uint32_t itemNetId);
     Routine WakeLocal();
     void TargetSleep(Connection&, bool standing, bool trackFall);

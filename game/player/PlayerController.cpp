@@ -111,7 +111,8 @@ void PlayerController::CmdSetSteamId(uint64_t id, PlayerProof proof) {
     _key = proof.key;
     if (MyNetworkManager::Instance()->ProvesIdentity() && !Owner()->IsLocal())
         id = Parse<uint64_t>(Owner()->address).value_or(0);
-    if (!ServerMayHave(id)) {
+    const bool isRefused = !ServerMayHave(id);
+    if (isRefused) {
         LogWarning("[PlayerController] player {} names an id whose key he lacks, and gets one of his own",
                    index.Get());
         id = LocalPlayerIdentity::FallbackIdOf(_key);
@@ -128,6 +129,7 @@ void PlayerController::CmdSetSteamId(uint64_t id, PlayerProof proof) {
         int(std::ranges::count_if(GameManager::GetAllPlayerControllers(), std::not_fn(&HasLeft))));
     ServerOpenAccount();
     ServerPushSeenTips();
+    if (isRefused) ServerShowTip("Tip_OtherKey", true);
     if (UnsavedDay::ServerIsRepeated()) ServerShowTip("Tip_DayLost", true);
     CoatColors::DressNewcomers();
 }

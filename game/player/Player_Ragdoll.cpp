@@ -34,7 +34,7 @@ bool Player::IsRagdolled() const {
 void Player::LetGo(bool keepsThings) {
     RequestExitStation();
     if (!_itemHolder) return;
-    if (HeldItem* held = _itemHolder->CurrentItem()) StartRoutine(LeadToLost(held));
+    if (HeldItem* held = _itemHolder->CurrentItem()) StartRoutine(LeadToLost(held, 180));
     _itemHolder->Drop();
     if (!keepsThings) _itemHolder->DropStationItem();
 }
@@ -49,19 +49,19 @@ void Player::TargetLeadToLost(Connection&, uint32_t itemNetId) {
     const NetworkIdentity* item = NetworkClient::Find(itemNetId);
     if (!item) return;
     for (ItemPickupWaypoint* way : GameObject::FindAll<ItemPickupWaypoint>()) way->Cancel();
-    StartRoutine(LeadToLost(item->gameObject.Get<HeldItem>()));
+    StartRoutine(LeadToLost(item->gameObject.Get<HeldItem>(), 600)); // it may be far
 }
 
 // A blow throws one far from what was in the hands. Until somebody has it, a mark is there.
-Routine Player::LeadToLost(Ref<HeldItem> item) {
-    constexpr float Seconds = 180, AtHand = 0.1f;
+Routine Player::LeadToLost(Ref<HeldItem> item, float seconds) {
+    constexpr float AtHand = 0.1f;
     std::string mark = ItemPickupWaypoint::MarkOfLost(*item);
     auto isLost = [&] { return item && !item->holder && !item->PickupLocked && !item->IsUrgent(); };
     co_await NextFrame{};
     co_await Until{[&] { return !IsRagdolled(); }};
     if (!isLost()) co_return;
     HudWaypoints::Show(mark, item->transform,
-                       {.labelKey = item->itemNameKey, .arriveRadius = AtHand, .clearAfterSeconds = Seconds});
+                       {.labelKey = item->itemNameKey, .arriveRadius = AtHand, .clearAfterSeconds = seconds});
     co_await Until{[&] { return !isLost() || !HudWaypoints::IsShowing(mark); }};
     HudWaypoints::Clear(mark);
 }

@@ -55,7 +55,8 @@ Digest SaveFile::Tag(std::span<const uint8_t> body, uint64_t hostId) const {
 void SaveFile::Write(const std::string& path, std::string_view json, uint64_t hostId) const {
     CipherStart start;
     FillWithSecretBytes(start);
-    Bytes text = Encrypt(_encKey, start, AsBytes(json));
+    // Damage to `start` alters as many bytes at the beginning, and nothing else would tell: so these are blanks.
+    Bytes text = Encrypt(_encKey, start, AsBytes(std::string(IvLength, ' ').append(json)));
 
     Bytes file(Magic.begin(), Magic.end());
     file.reserve(HeadLength + text.size() + TagLength);
@@ -84,7 +85,9 @@ SaveFile::ReadResult SaveFile::Read(const std::string& path, uint64_t hostId) co
     std::copy_n(body.begin() + Magic.size(), IvLength, start.begin());
     try {
         Bytes text = Decrypt(_encKey, start, body.subspan(HeadLength));
-        return {.ok = true, .json = std::string(AsText(text)), .sealedToHost = sealed};
+        std::string_view json = AsText(text);
+        if (json.size() > IvLength && json[IvLength] == '{') json.remove_prefix(IvLength); // else it is older
+        return {.ok = true, .json = std::string(json), .sealedToHost = sealed};
     } catch (const DataError&) {
         return fail("the file is damaged or has been edited");
     }

@@ -22,7 +22,7 @@ TEST_CASE("a sealed file is read by everybody, tells its writer, and says what i
     CHECK(!file.Read(path, 8).sealedToHost);
     CHECK(!FileExists(path + ".tmp"));
 
-    auto tag = whole, start = whole, cut = whole, shorter = whole;
+    auto tag = whole, cut = whole, shorter = whole;
     tag.back() ^= 1;
     cut.resize(67);
     shorter.resize(whole.size() - 5);
@@ -43,6 +43,12 @@ TEST_CASE("a sealed file is read by everybody, tells its writer, and says what i
         CHECK(!result.sealedToHost);
     }
     CHECK(SaveFile::IsLegacyPlainJson(path));
+    for (size_t bit = 0; bit < 128; ++bit) { // of what the encryption starts from
+        Bytes damaged = whole;
+        damaged[4 + bit / 8] ^= uint8_t(1 << bit % 8);
+        WriteFile(path, damaged);
+        CHECK(file.Read(path, 7).json == json);
+    }
     DeleteFile(path);
     CHECK(file.Read(path, 7).error.starts_with("couldn't read the file ("));
 }

@@ -15,6 +15,7 @@
 #include "game/facility/BoardedDoor.h"
 #include "game/facility/WhiteboardSync.h"
 #include "game/fleet/garage/GarageTerminal.h"
+#include "game/notices/HudWaypoints.h"
 #include "game/notices/TipsHistory.h"
 #include "game/pickups/ResourcePickupManager.h"
 #include "game/player/Player.h"
@@ -22,6 +23,7 @@
 #include "game/player/items/HatItem.h"
 #include "game/player/items/HeldItem.h"
 #include "game/player/items/HotbarSlots.h"
+#include "game/player/items/ItemPickupWaypoint.h"
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/items/PlayerHatWearer.h"
 #include "game/player/testing/PlayerCrew.h"
@@ -334,22 +336,23 @@ TEST_CASE("the running world goes back to its last night, or to its first day, w
     CHECK(report.saveHoursEnd * 60 == doctest::Approx(report.minutes).epsilon(0.5)); // time played stays so
 }
 
+static PlayingMember& JoinAsAda(PlayerCrew& crew) {
+    crew.AwaitWorlds();
+    PlayingMember& ada = crew.Join();
+    ada.BeKnownAs(9223372036854775900u);
+    crew.AwaitWorlds();
+    crew.Run(1);
+    return ada;
+}
+
 TEST_CASE("who misses an evening has pockets, hands and hat as before, but for what others took") {
     KeptFiles files;
-    auto joinAsAda = [](PlayerCrew& crew) -> PlayingMember& {
-        crew.AwaitWorlds();
-        PlayingMember& ada = crew.Join();
-        ada.BeKnownAs(9223372036854775900u);
-        crew.AwaitWorlds();
-        crew.Run(1);
-        return ada;
-    };
     auto pockets = [](PlayingMember& host, int index) -> NetworkItemSync& {
         return *host.Body(index)->gameObject.Get<NetworkItemSync>();
     };
     {
         PlayerCrew crew(1);
-        PlayingMember &host = crew.Host(), &ada = joinAsAda(crew);
+        PlayingMember &host = crew.Host(), &ada = JoinAsAda(crew);
         host.Do([&] {
             HotbarSlots::ServerAddSlot(pockets(host, 1).SteamId());
             CHECK(pockets(host, 1).ServerPutInHands(FindItem("kit-pickaxe-1")));
@@ -379,7 +382,7 @@ TEST_CASE("who misses an evening has pockets, hands and hat as before, but for w
     }
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
-    joinAsAda(crew);
+    JoinAsAda(crew);
     crew.Run(6);
     host.Do([&] {
         PlayerItemHolder* ada = host.Body(1)->GetItemHolder();
@@ -391,4 +394,25 @@ TEST_CASE("who misses an evening has pockets, hands and hat as before, but for w
         CHECK(own->SlotItem(0) == FindItem("kit-pickaxe-2"));
         CHECK(!own->CurrentItem()); // the hands were empty, beside it
     });
+}
+
+TEST_CASE("who left before the night finds the way to his tools on another evening") {
+    KeptFiles files;
+    {
+        PlayerCrew crew(1);
+        PlayingMember &host = crew.Host(), &ada = JoinAsAda(crew);
+        host.Do([&] {
+            host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerPutInHands(FindItem("kit-pickaxe-1"));
+        });
+        crew.Run(1);
+        crew.Leave(ada);
+        crew.Run(1);
+        REQUIRE(Save(crew));
+    }
+    PlayerCrew crew(1);
+    PlayingMember& ada = JoinAsAda(crew);
+    const HeldItem* pickaxe = crew.Host().Do([] { return FindItem("kit-pickaxe-1"); });
+    auto isLed = [&] { return HudWaypoints::IsShowing(ItemPickupWaypoint::MarkOfLost(*pickaxe)); };
+    crew.RunUntil([&] { return ada.Do(isLed); }, 20);
+    CHECK(ada.Do(isLed));
 }

@@ -70,6 +70,10 @@ TEST_CASE("no flipped bit in the preferences changes who one is, and other lines
     }
     CHECK(changed == "");
 
+    // Somebody puts back the file of an older version.
+    std::ofstream(path) << R"({"LocalPlayerId": "9223372036854775809"})";
+    CHECK(whoAmI() == me);
+
     std::string written = whole;
     written.insert(1, R"("ConsolePassword": "egg", )");
     std::ofstream(path) << written;

@@ -15,6 +15,7 @@ struct ItemEntry {
     uint64_t wornBySteamId = 0, pocketedBySteamId = 0;
     int pocketSlot = 0; // -1: put away at a station
     bool pocketHeld = false;
+    uint64_t leftBySteamId = 0; // it lies free since this player left
     std::vector<std::string> keys, values; // the item's own
     RECORD(ItemEntry);
 };

@@ -18,7 +18,7 @@
 #include <set>
 
 DESCRIBE_RECORD(ItemEntry, assetId, sceneId, position, rotation, wornBySteamId, pocketedBySteamId, pocketSlot,
-                pocketHeld, keys, values)
+                pocketHeld, leftBySteamId, keys, values)
 DESCRIBE_RECORD(GroundItemSaveData, items)
 
 namespace {
@@ -56,7 +56,8 @@ ItemEntry EntryOf(const HeldItem& item, const Owners& owners) {
     ItemEntry entry{.assetId = identity.AssetId(),
                     .sceneId = identity.SceneId(),
                     .position = item.transform.Position(),
-                    .rotation = item.transform.Rotation()};
+                    .rotation = item.transform.Rotation(),
+                    .leftBySteamId = NetworkItemSync::ServerLeaverOf(item)};
     if (auto owner = owners.find(&item); owner != owners.end()) {
         entry.position = owner->second.feet;
         entry.pocketedBySteamId = owner->second.steamId;
@@ -121,6 +122,7 @@ void ApplyState(HeldItem& item, const ItemEntry& entry) {
     item.ServerRestoreEverHeld(data.erase(SaveManager::EverHeldKey) > 0);
     if (!data.empty()) item.ApplyItemSaveData(data);
     NetworkItemSync::ServerRestorePocket(entry.pocketedBySteamId, &item, entry.pocketSlot, entry.pocketHeld);
+    NetworkItemSync::ServerNoteLeftBehind(entry.leftBySteamId, item);
 }
 
 void SpawnItem(const ItemEntry& entry) {

@@ -67,6 +67,9 @@ public:
     };
     static void ServerRestorePocket(uint64_t steamId, HeldItem* item, int slot, bool held);
     static std::span<const PendingSlot> ServerPendingPockets();
+    // What somebody had when he left, and lies free since.
+    static void ServerNoteLeftBehind(uint64_t leaver, HeldItem& item);
+    static uint64_t ServerLeaverOf(const HeldItem& item); // 0: nobody has
     static void ServerEmptyAllPockets();
     static void ServerClearPendingPockets(); // nor is anybody led to what he has left behind
 

@@ -67,7 +67,17 @@ void NetworkItemSync::TryClaimRestoredPockets() {
 
 void NetworkItemSync::ServerNoteLeftBehind() {
     for (HeldItem* item : GameObject::FindAll<HeldItem>())
-        if (item->holder == itemHolder) s_leftBehind->emplace_back(SteamId(), item);
+        if (item->holder == itemHolder) ServerNoteLeftBehind(SteamId(), *item);
+}
+
+void NetworkItemSync::ServerNoteLeftBehind(uint64_t leaver, HeldItem& item) {
+    std::erase_if(*s_leftBehind, [&](const auto& each) { return each.second == &item; });
+    if (leaver != 0) s_leftBehind->emplace_back(leaver, item);
+}
+
+uint64_t NetworkItemSync::ServerLeaverOf(const HeldItem& item) {
+    auto note = std::ranges::find_if(*s_leftBehind, [&](const auto& each) { return each.second == &item; });
+    return note == s_leftBehind->end() || item.holder ? 0 : note->first;
 }
 
 void NetworkItemSync::ServerLeadBack() {
