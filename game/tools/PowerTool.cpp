@@ -125,8 +125,18 @@ void PowerTool::Strike(int strikes) {
     Work(hit);
 }
 
-// Who holds it at a loose piece doesn't mean the wall behind.
+// Whether its holder looks past the place where he last worked, at what lies farther in.
+bool PowerTool::IsAtOwnHole() const {
+    constexpr float Beside = 0.7f;
+    RaycastHit wall;
+    if (!_workPlace || !TryAimHit(wall, ToolStrike::AStep)) return false;
+    Vector3 eye = Camera::Viewer()->transform.Position();
+    return Distance(MoveTowards(eye, wall.point, Distance(eye, *_workPlace)), *_workPlace) < Beside;
+}
+
+// Who holds it at a loose piece doesn't mean the wall behind, unless the piece lies in the hole that he digs there.
 void PowerTool::ExplainReach() const {
+    if (IsAtOwnHole()) return Tips::Explain("Tip_HoleTooDeep");
     std::string piece = holder ? holder->WhyNotByHand() : "";
     Tips::Explain(piece.empty() ? "Info_OutOfReach" : piece);
 }
@@ -135,6 +145,8 @@ void PowerTool::Work(const RaycastHit& hit) {
     NoteWork();
     ToolStrike::ReactToContact(hit, StrikeKind());
     if (DoWork(hit) != SwingOutcome::Effective) return;
+    _workPlace = hit.point;
+    Tips::Withdraw("Tip_HoleTooDeep");
     RaiseLocalEffectiveUse(false, hit.point);
     UseDurability(1);
 }

@@ -55,6 +55,7 @@ private:
     bool TryAimHit(RaycastHit& hit, float nearer = 0) const;
     bool WouldWork(float nearer = 0) const;
     bool IsAStepShort() const;
+    bool IsAtOwnHole() const;
     bool TryCastStrike(RaycastHit& hit) const;
     void Strike(int strikes);
     void ExplainReach() const;
@@ -86,6 +87,7 @@ private:
     bool _touches = false;
     float _touchBlend = 0;
     int _strikesUntilHit = 1;
+    std::optional<Vector3> _workPlace; // where its holder last did any
     SoundHandle _idleLoop, _strikeLoop, _fadingIdle, _fadingStrike;
     std::shared_ptr<CameraShake> _viewShake;
     float _seed = 0;

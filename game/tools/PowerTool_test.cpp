@@ -28,6 +28,19 @@ void Film(AtTheEgg<PowerTool>& at, const std::string& name) {
         TakePicture(at.crew, at.worker, fmt::format("{}-own-{}", name, i));
     }
 }
+
+// A loose one, on a shelf.
+void LayPiece(AtTheEgg<PowerTool>& at, Vector3 place) {
+    for (PlayingMember* member : {&at.host, &at.worker})
+        member->Do([&] {
+            GameObject& shelf = GameObject::Create("Shelf");
+            shelf.transform.SetPosition(place - Vector3{0, 0.25f, 0});
+            shelf.Add<BoxCollider>().SetBox({}, {0.5f, 0.1f, 0.5f});
+        });
+    at.host.Do([&] {
+        GenericPickup::ServerSpawn(Assets::LoadTemplate("Prefabs/Pickups/Crystal"), place, {}, {}, 0);
+    });
+}
 }
 
 TEST_CASE(
@@ -67,15 +80,7 @@ TEST_CASE("who holds a jackhammer at a loose piece isn't sent to the shell behin
     };
     CHECK(answer() == "Info_OutOfReach");
     Vector3 before = MoveTowards(eye, at.target, 1.5f);
-    for (PlayingMember* member : {&at.host, &at.worker})
-        member->Do([&] {
-            GameObject& shelf = GameObject::Create("Shelf");
-            shelf.transform.SetPosition(before - Vector3{0, 0.25f, 0});
-            shelf.Add<BoxCollider>().SetBox({}, {0.5f, 0.1f, 0.5f});
-        });
-    at.host.Do([&] {
-        GenericPickup::ServerSpawn(Assets::LoadTemplate("Prefabs/Pickups/Crystal"), before, {}, {}, 0);
-    });
+    LayPiece(at, before);
     at.crew.Run(15);
     CHECK(answer() == "Info_NeedsBucket");
     at.host.Do([&] {
@@ -84,6 +89,30 @@ TEST_CASE("who holds a jackhammer at a loose piece isn't sent to the shell behin
     });
     at.crew.Run(15);
     CHECK(answer() == "Tip_DepositLoose");
+    at.host.Do([&] {
+        GameObject& item = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Shovel"), before, {});
+        NetworkServer::Spawn(item);
+        at.Hands(at.host).ServerPutInPocket(item.Get<HeldItem>());
+    });
+    at.crew.Run(1);
+    CHECK(answer() == "Info_HandsFull");
+}
+
+TEST_CASE(
+    "a jackhammer works past what it has dug, and its holder learns when the hole is as deep as it reaches") {
+    AtTheEgg<PowerTool> at("Jackhammer", 1.3f);
+    Vector3 eye = at.worker.Do([] { return Camera::Viewer()->transform.Position(); });
+    LayPiece(at, MoveTowards(eye, at.target, 0.9f));
+    at.crew.Run(3);
+    int durability = at.Tool(at.host).Durability();
+    at.worker.HoldButton();
+    at.crew.RunUntil([&] { return IsTold(at.worker, "Tip_HoleTooDeep"); }, 30);
+    CHECK(at.Tool(at.host).Durability() < durability - 15);
+    at.crew.Run(12);
+    std::string piece = at.worker.Do([&] { return at.worker.Body()->GetItemHolder()->WhyNotByHand(); });
+    CHECK(piece == "Info_NeedsBucket");
+    CHECK(LastTip(at.worker) == "Tip_HoleTooDeep");
+    TakePicture(at.crew, at.worker, "jackhammer-hole");
 }
 
 TEST_CASE("from the egg's cup a jackhammer gets through the plating") {

@@ -137,11 +137,10 @@ bool RequestDislodge(const FreedDeposit* deposit) {
 
 bool RequestDislodge(const RaycastHit& hit) { return RequestDislodge(DepositAt(hit)); }
 
-void ExplainVainBlow(const RaycastHit& hit, const std::string& tip) {
-    constexpr float Again = 15;
+void ExplainVainBlow(const RaycastHit& hit, const std::string& tip, float again) {
     if (CreatureAt(hit)) return; // no work was meant
     bool isMate = hit.collider->gameObject.GetInParents<Player>();
-    Tips::Explain(isMate ? "Tip_MateInTheWay" : tip, Again, 0);
+    Tips::Explain(isMate ? "Tip_MateInTheWay" : tip, again, 0);
 }
 
 static EggShellChunk* ShellAt(const RaycastHit& hit) {
@@ -155,21 +154,25 @@ static bool IsHunt() {
     return orders && !orders->CurrentStep();
 }
 
-// Why a blow at a deposit is vain, as the key of a tip. One that has just been freed mostly falls out by itself.
-static const char* WhyNotByTool(const FreedDeposit& deposit) {
+// Why a blow at a thing is vain, as the key of a tip. A deposit that has just been freed mostly falls out by itself.
+static const char* WhyNotByTool(const HeldItem& item) {
     constexpr double FallsOut = 2; // seconds
-    if (deposit.IsStuck()) return "Tip_DepositStuck";
-    bool isForHands = deposit.MayBeTaken() && !deposit.PickupLocked && !deposit.WantsStrikeEvents();
-    return isForHands && Time::Unscaled() > deposit.PickupLockSince + FallsOut ? "Tip_DepositLoose" : "";
+    const auto* deposit = dynamic_cast<const FreedDeposit*>(&item);
+    if (deposit && deposit->IsStuck()) return "Tip_DepositStuck";
+    bool isForHands = item.MayBeTaken() && !item.PickupLocked && !item.holder && !item.IsBroken() &&
+                      !(deposit && deposit->WantsStrikeEvents());
+    if (!isForHands || Time::Unscaled() < item.PickupLockSince + FallsOut) return "";
+    const Player* player = Player::Local();
+    return player && player->GetItemHolder()->CanTake(item) ? "Tip_DepositLoose" : "Info_HandsFull";
 }
 
 static SwingOutcome Dig(const RaycastHit& hit, Types breakable, bool isBlade, float strength, float radius) {
     TerrainType* refused = nullptr;
     auto result = TerrainDigging::TryDig(hit, breakable, isBlade, strength, radius, refused);
-    const FreedDeposit* deposit = DepositAt(hit);
-    const char* why = deposit && result != TerrainDigging::Result::Dug ? WhyNotByTool(*deposit) : "";
+    const auto* item = hit.collider->gameObject.GetInParents<HeldItem>();
+    const char* why = item && result != TerrainDigging::Result::Dug ? WhyNotByTool(*item) : "";
     if (*why) {
-        ExplainVainBlow(hit, why);
+        ExplainVainBlow(hit, why, Tips::DisplaySeconds()); // hands that try it next get the same answer
         return SwingOutcome::Ineffective;
     }
     if (result == TerrainDigging::Result::Refused && !YolkNear(hit, BesideYolk) && !IsHunt()) {

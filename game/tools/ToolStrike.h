@@ -49,7 +49,7 @@ SwingOutcome BladeWork(const RaycastHit& hit, Types breakable, float digStrength
 SwingOutcome PredictBladeWork(const RaycastHit& hit, Types breakable, float digRadius);
 
 // Not each one, since they come quickly. Whoever stands in the way is the reason before all others.
-void ExplainVainBlow(const RaycastHit& hit, const std::string& tip);
+void ExplainVainBlow(const RaycastHit& hit, const std::string& tip, float again = 15);
 
 ImpactSurface ResolveImpactSurface(const RaycastHit& hit, SwingOutcome outcome);
 }

@@ -159,6 +159,7 @@ private:
     std::optional<Target> FindItemPastStations(Vector3 direction);
     std::optional<Target> FindItemBesideAim();
     bool IsHidden(const HeldItem& item, Vector3 place) const;
+    bool IsAtUselessThing(const RaycastHit& hit) const;
     void Perform(const Target& target);
     bool SeesItemWithin(float range) const;
     bool ToolMarksItem() const;

@@ -194,6 +194,13 @@ bool PlayerItemHolder::IsHunting() const {
     });
 }
 
+// Such as a hat that wants a bare head: nobody who looks at it means what lies beside it.
+bool PlayerItemHolder::IsAtUselessThing(const RaycastHit& hit) const {
+    static const int items = Layers::Number("Items");
+    const auto* thing = hit.collider ? hit.collider->gameObject.Get<::Interactable>() : nullptr;
+    return thing && thing->gameObject.Layer() == items && *thing->WhyNot(*this);
+}
+
 // What one looks at, else an item beside it. That comes first if it burns, or if one has let go of the other for it.
 PlayerItemHolder::Target PlayerItemHolder::FindTargetNow() {
     if (_player && _player->IsDetached()) return {};
@@ -205,7 +212,8 @@ PlayerItemHolder::Target PlayerItemHolder::FindTargetNow() {
     if (target.item) _chosen = target.item;
     if (target.IsOfUse() || (_player && _player->CurrentStation())) return target;
     if (auto beside = FindItemBesideAim()) {
-        if (!beside->refused) return *beside;
+        bool isUrgent = beside->item && beside->item->IsUrgent();
+        if (!beside->refused && (isUrgent || !IsAtUselessThing(target.hit))) return *beside;
         target.refused = beside->refused;
     }
     return target;

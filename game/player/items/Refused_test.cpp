@@ -7,7 +7,9 @@
 #include "game/pickups/GenericPickup.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/player/Player.h"
+#include "game/player/items/HatItem.h"
 #include "game/player/items/NetworkItemSync.h"
+#include "game/player/items/PlayerHatWearer.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/player/testing/PlayerCrew.h"
 #include "game/tools/Bucket.h"
@@ -88,4 +90,32 @@ TEST_CASE("hands reach through a railing, and nobody is sent closer to what lies
     crew.Run(1);
     CHECK_FALSE(takes({3, 0, -19.2f})); // from the lobby
     CHECK_FALSE(LastTip(me) == "Info_OutOfReach");
+}
+
+TEST_CASE("who looks at a crown that he can't wear is told why, and doesn't take the box beside it") {
+    PlayerCrew crew(1);
+    PlayingMember& me = crew.Host();
+    crew.AwaitWorlds();
+    HeldItem* toolbox = me.Do([] { return FindItem("kit-toolbox-1"); });
+    Vector3 crown = me.Do([&] {
+        HatItem* paper = GameObject::FindById("paper-crown")->Get<HatItem>();
+        std::vector<HatItem*> hats = GameObject::FindAll<HatItem>();
+        HatItem* other = *std::ranges::find_if(hats, [&](HatItem* hat) { return !hat->IsLike(*paper); });
+        me.Body()->gameObject.Get<PlayerHatWearer>()->ServerWear(*other, false);
+        Vector3 place = paper->transform.Position();
+        toolbox->ServerRecoverTo(place + Vector3{0.45f, 0.2f, 0}, {});
+        return place;
+    });
+    crew.Run(2);
+    auto answer = [&](Vector3 place) {
+        me.Stand(crown - Vector3{0, 0, 1.2f}, place);
+        crew.Run(0.8);
+        me.Tap(Key::E);
+        crew.Run(1);
+        return LastTip(me);
+    };
+    CHECK(answer(crown + Vector3{0, 0.06f, 0}) == "Tip_HatOnHead");
+    CHECK(!toolbox->holder);
+    answer(toolbox->transform.Position());
+    CHECK(toolbox->holder);
 }
