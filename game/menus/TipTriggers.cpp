@@ -32,12 +32,12 @@
 #include "game/shop/ShopStateManager.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/TerrainTypeRegistry.h"
-#include "game/tools/Blowtorch.h"
 #include "game/tools/Bucket.h"
 #include "game/tools/Chisel.h"
 #include "game/tools/Dynamite.h"
 #include "game/tools/Flashlight.h"
 #include "game/tools/Hammer.h"
+#include "game/tools/Jackhammer.h"
 #include "game/tools/Maddock.h"
 
 #include <algorithm>
@@ -212,12 +212,12 @@ void TipTriggers::CheckFriends() {
 }
 
 // Whoever has sold a bucket, or carries one with something in it, needs no telling to fill one. Nor does
-// whoever brings dynamite and fire to the plating.
+// whoever has something that opens plating: dynamite itself tells how it is lit.
 static bool IsAtIt(const WorkOrderStep& step) {
     const Player* player = Player::Local();
     if (!player) return false;
     if (step.verb == WorkOrderVerb::BreachLayer)
-        return Carries<Dynamite>(*player) && Carries<Blowtorch>(*player);
+        return Carries<Dynamite>(*player) || Carries<Jackhammer>(*player);
     if (step.verb != WorkOrderVerb::DepositBuckets) return false;
     return Tips::HasSeen("Tip_DepositPayout") ||
            std::ranges::any_of(Bucket::All(), [&](const Bucket* bucket) {

@@ -18,6 +18,7 @@
 #include "game/terrain/EggTerrainSync.h"
 #include "game/tools/Bucket.h"
 #include "game/tools/Chisel.h"
+#include "game/tools/Jackhammer.h"
 #include "game/tools/testing/AtTheEgg.h"
 
 #include <doctest/doctest.h>
@@ -65,6 +66,15 @@ TEST_CASE("in the egg's caves one is told how to get on, and where light is sold
     host.LookAt(place({0, 1.6f, -4}));
     host.Hold(Key::W);
     crew.RunUntil([&] { return IsTold(host, "Tip_DigWider"); }, 6);
+    host.Tap(Key::LeftCtrl);
+    crew.Run(0.5);
+    host.Hold(Key::Space);
+    crew.Run(1);
+    host.Release(Key::Space);
+    CHECK(host.Body()->WorldPosition().z < place({0, 0, -2.5f}).z);
+    host.Tap(Key::LeftCtrl);
+    host.Stand(place({0, 0.1f, -1}), place({0, 1.6f, -4}));
+    crew.Run(0.6);
     host.Do([&] { Destroy(lid); });
     crew.RunUntil([&] { return IsTold(host, "Tip_Jump"); }, 6);
     TakePicture(crew, host, "high-edge");
@@ -149,6 +159,21 @@ TEST_CASE("who peels shell already isn't told how") {
     at.crew.RunUntil([&] { return isTold(at.host) || isTold(at.worker); }, 90);
     CHECK(isTold(at.host));
     CHECK_FALSE(isTold(at.worker));
+}
+
+TEST_CASE("who carries what opens plating isn't told what does") {
+    AtTheEgg<Jackhammer> at("Jackhammer");
+    at.crew.BeginShift();
+    at.host.Do([] { DailyTaskManager::Instance()->LoadSaveData({.stepKey = "WorkOrder_Step_Breach"}); });
+    auto isTold = [](PlayingMember& member) { return IsTold(member, "Tip_Order_Breach"); };
+    bool knew = true;
+    for (int second = 0; second < 60; ++second) {
+        at.crew.Run(1);
+        knew &= !isTold(at.worker);
+    }
+    CHECK(knew);
+    at.host.Do([&] { Destroy(at.Tool(at.host).gameObject); });
+    at.crew.RunUntil([&] { return isTold(at.worker); }, 60);
 }
 
 TEST_CASE("who has mined something is told to fetch a bucket, and how to fill it only until it is done") {

@@ -12,7 +12,7 @@ bool PlayerCharacter::UpdateLadder(Vector3& velocity, float deltaTime) {
     _ladder->DetectLadder(motor.Position(), motor.Rotation());
     _timeSinceLadderJump += deltaTime;
     if (!_ladder->IsOnLadder() && _state.stance == Stance::Stand && _timeSinceLadderJump > LadderJumpTime &&
-        _ladder->ShouldEnter(IsSprinting()))
+        _ladder->ShouldEnter(_requestedSprint || _pillForceSprint, deltaTime)) // also in the air
         EnterLadder(velocity);
     if (!_ladder->IsOnLadder() || _state.stance != Stance::Ladder) return false;
 

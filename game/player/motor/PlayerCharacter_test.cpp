@@ -326,9 +326,10 @@ TEST_CASE("ladders") {
             course.Go(0.02);
             CHECK(course.State().stance == Stance::Stand);
         }
-        for (bool runs : {true, false}) { // brushing along the wall
+        for (bool runs : {true, false}) { // brushing along the wall, also with a leap
             course.Put({-2, 0, 1.6f});
-            course.input = {.rotation = Quaternion::Euler(0, 50, 0), .move = {0, 1}, .sprint = runs};
+            course.input = {
+                .rotation = Quaternion::Euler(0, 50, 0), .move = {0, 1}, .jump = runs, .sprint = runs};
             bool climbs = false;
             for (int i = 0; i < 100; ++i) {
                 course.Go(0.02);
@@ -336,6 +337,18 @@ TEST_CASE("ladders") {
             }
             CHECK(climbs != runs);
         }
+        course.Put({0.2f, 0, 0}); // into it, and on beside it
+        course.input = {.move = {0, 1}, .sprint = true};
+        course.Go(0.4);
+        CHECK(course.Position().z > 1.5);
+        course.input.rotation = Quaternion::Euler(0, 90, 0);
+        course.Go(0.3);
+        CHECK(course.State().stance == Stance::Stand);
+        CHECK(course.Position().x > 1);
+        course.Put({0.2f, 0, 0});
+        course.input.rotation = {};
+        course.Go(1);
+        CHECK(course.State().stance == Stance::Ladder);
     }
 }
 

@@ -30,11 +30,13 @@ void PlayerLadder::DetectLadder(Vector3 motorPosition, Quaternion motorRotation)
                                        GroundLayers(), Physics::Triggers::Ignore);
 }
 
-// Who runs must head for it: others run past.
-bool PlayerLadder::ShouldEnter(bool runs) const {
-    if (!_currentLadder || !_ladderDetectedThisFrame) return false;
+// Who runs must press on against it for a moment: others slide past, or turn away.
+bool PlayerLadder::ShouldEnter(bool runs, float deltaTime) {
+    constexpr float Pressing = 0.3f; // seconds
     Vector3 way = (_lookRotation * Vector3(_moveInput.x, 0, _moveInput.y)).Normalized();
-    return Dot(way, -_ladderNormal) > (runs ? 0.75f : 0.3f);
+    bool headsForIt = _currentLadder && _ladderDetectedThisFrame && Dot(way, -_ladderNormal) > 0.3f;
+    _timeBeforeIt = headsForIt ? _timeBeforeIt + deltaTime : 0;
+    return headsForIt && (!runs || _timeBeforeIt > Pressing);
 }
 
 bool PlayerLadder::ShouldExit() {

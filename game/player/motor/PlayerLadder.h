@@ -19,7 +19,7 @@ public:
 
     void UpdateInput(Vector2 move, Quaternion rotation) { _moveInput = move, _lookRotation = rotation; }
     void DetectLadder(Vector3 motorPosition, Quaternion motorRotation);
-    bool ShouldEnter(bool runs) const;
+    bool ShouldEnter(bool runs, float deltaTime);
     bool ShouldExit(); // then ExitedFromTop tells which way
     Vector3 UpdateLadderVelocity(Vector3 motorPosition, Vector3 velocity, float deltaTime) const;
     void OnMovementHit(const CharacterHit& hit) const; // tells who climbs against a floor why it ends there
@@ -40,6 +40,7 @@ private:
     Vector3 _ladderNormal{0, 0, 1};
     bool _ladderDetectedThisFrame = false, _ladderAtHandHeight = false, _groundDetected = false;
     bool _isOnLadder = false, _exitedFromTop = false;
+    float _timeBeforeIt = 0;
     Vector2 _moveInput;
     Quaternion _lookRotation;
 };
