@@ -5,18 +5,24 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <set>
 #include <span>
 #include <vector>
 
 namespace fs = std::filesystem;
 
+// Editors and people leave other files there, which change nothing.
+static bool IsRead(const fs::path& path) {
+    static const std::set<fs::path> kinds{".json", ".csv", ".png", ".bytes", ".ogg", ".wav"};
+    bool isHidden = ("/" + path.generic_string()).find("/.") != std::string::npos;
+    return !isHidden && kinds.contains(path.extension());
+}
+
 std::string Fingerprint(std::string_view sourceSum, const std::string& contentFolder) {
     std::vector<std::string> paths;
     for (const auto& entry : fs::recursive_directory_iterator(contentFolder)) {
-        std::string name = entry.path().filename();
-        bool isAnEditors = name.starts_with('.') || name.ends_with('~');
-        if (entry.is_regular_file() && !isAnEditors)
-            paths.push_back(entry.path().lexically_relative(contentFolder).generic_string());
+        fs::path path = entry.path().lexically_relative(contentFolder);
+        if (entry.is_regular_file() && IsRead(path)) paths.push_back(path.generic_string());
     }
     std::ranges::sort(paths);
 

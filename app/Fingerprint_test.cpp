@@ -15,7 +15,9 @@ TEST_CASE("equal games have equal fingerprints in any folder, and one letter cha
     write(here, "lang.csv", "Egg,Ei");
     write(there, "lang.csv", "Egg,Ei");
     write(there, "Data/egg.json", "{}");
-    write(there, "Data/.egg.json.swp", "open in an editor");
+    for (const char* stray :
+         {"Data/.egg.json.swp", "Data/egg.json~", "lang.csv.orig", ".vscode/settings.json"})
+        write(there, stray, "an editor's");
     std::string first = Fingerprint("code", here.path);
     CHECK(first.size() == 6);
     CHECK(Fingerprint("code", there.path) == first);

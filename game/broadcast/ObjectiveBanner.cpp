@@ -11,23 +11,28 @@
 #include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(ObjectiveBanner) {
-    FIELDS(label, canvasGroup, labelLayout, box, heightAtStation, fadeOutSeconds, fadeInSeconds,
-           rowTypeFraction, showSound);
+    FIELDS(label, canvasGroup, labelLayout, box, heightAtStation, widthAtStation, textSizeAtStation,
+           fadeOutSeconds, fadeInSeconds, rowTypeFraction, showSound);
 }
 
 void ObjectiveBanner::Awake() {
     if (!label) LogError("ObjectiveBanner '{}': 'label' is not assigned.", gameObject.name);
     if (!canvasGroup) LogError("ObjectiveBanner '{}': 'canvasGroup' is not assigned.", gameObject.name);
     if (!labelLayout) LogError("ObjectiveBanner '{}': 'labelLayout' is not assigned", gameObject.name);
-    if (box) _usualHeight = box->AnchoredPosition().y;
+    if (box) _usualHeight = box->AnchoredPosition().y, _usualWidth = box->size->x;
+    if (label) _usualTextSize = label->size;
     AbortSpeech();
 }
 
 void ObjectiveBanner::Update() {
-    if (!box || !IsShowing()) return;
-    float height = Player::IsAtScreen() ? heightAtStation : _usualHeight;
-    Vector2 place = box->AnchoredPosition();
-    if (place.y != height) box->SetAnchoredPosition({place.x, height});
+    if (!box || !label || !IsShowing()) return;
+    bool isAtStation = Player::IsAtScreen();
+    float textSize = isAtStation ? textSizeAtStation : _usualTextSize;
+    if (label->size == textSize) return;
+    label->size = textSize;
+    box->size = {isAtStation ? widthAtStation : _usualWidth, box->size->y};
+    box->SetAnchoredPosition({box->AnchoredPosition().x, isAtStation ? heightAtStation : _usualHeight});
+    Reveal(label->visibleCharacters);
 }
 
 std::string ObjectiveBanner::Line::Text() const {

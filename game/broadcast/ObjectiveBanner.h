@@ -33,7 +33,8 @@ public:
     Ref<CanvasGroup> canvasGroup;
     Ref<LayoutElement> labelLayout;
     Ref<RectTransform> box;
-    float heightAtStation = 8; // above the screen's edge: who sits at a computer needs the buttons there
+    // Who sits at a computer needs the buttons there: a low box at the view's edge.
+    float heightAtStation = 6, widthAtStation = 720, textSizeAtStation = 20;
     float fadeOutSeconds = 0.25f, fadeInSeconds = 0.1f;
     float rowTypeFraction = 0.8f; // of the time that a stretch is spoken, in which it is typed
     Sound showSound;              // when nobody speaks
@@ -67,5 +68,5 @@ private:
     void Reveal(int characters);
 
     RoutineHandle _routine, _fadeIn;
-    float _usualHeight = 0;
+    float _usualHeight = 0, _usualWidth = 0, _usualTextSize = 0;
 };

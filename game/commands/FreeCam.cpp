@@ -56,7 +56,6 @@ void FreeCam::Enter() {
     _inputWasEnabled = input && input->map.IsEnabled();
     if (input) input->Disable();
     if (PlayerHUD* hud = PlayerHUD::Instance()) hud->SetCinematic(true);
-    player->SetSpectatorLook(true);
     *s_active = true;
     LogInfo("[FreeCam] ON, speed {} m/s", FormatValue(_speed, "0.##"));
 }
@@ -148,6 +147,9 @@ void FreeCam::Follow(float dt) {
     ease(_yaw, lookSmoothTime);
     ease(_pitch, lookSmoothTime);
     ease(_fov, Max(zoomSmoothTime, 1e-4f));
+    constexpr float OutOfHead = 0.7f; // before, the own mask and hat would be in the way
+    Vector3 eyes = _lens->transform.Parent()->ToWorldPoint(_restPosition);
+    _player->SetSpectatorLook(Distance(_place, eyes) > OutOfHead);
     _lens->transform.SetPose(_place, Quaternion::Euler(_pitch.now, _yaw.now, 0));
     _lens->fieldOfView = _fov.now;
 }

@@ -32,6 +32,8 @@ TEST_CASE("a developer's view flies off, and is back before a cutscene begins") 
     host.Do([&] { cam.Toggle(); });
     CHECK(host.Do(&FreeCam::Active));
     CHECK(!walks());
+    fly(0.1);
+    TakePicture(crew, host, "freecam-begin"); // no hat in the way
     host.Hold(Key::W), host.Hold(Key::D); // no faster than with one of them
     fly(1);
     host.Release(Key::W), host.Release(Key::D);

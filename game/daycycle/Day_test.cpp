@@ -142,6 +142,35 @@ TEST_CASE("three days of four people, and every cent is accounted for" * doctest
     CHECK(BalanceOf(cat) == 2000 + 2 * 777 - 2 * 500);
 }
 
+TEST_CASE("wherever the crew sleeps, the clock runs as soon as the lobby's door is open, and not before") {
+    PlayerCrew crew(2);
+    PlayingMember &host = crew.Host(), &guest = crew[1];
+    Vector3 hall(0, 0, -14), doorway(0, 0, -18.2f), lobby(0, 0, -21);
+    host.Stand(lobby + Vector3(2, 0, 0), {});
+    for (auto [evening, morning, opens] : {std::tuple(hall, hall, true),
+                                           {doorway, doorway, true},
+                                           {doorway, lobby, false},
+                                           {lobby, lobby, false}}) {
+        CAPTURE(evening.z);
+        CAPTURE(morning.z);
+        OpenLobby(host);
+        guest.Stand(evening, {});
+        crew.Run(0.5);
+        host.Do([] { BreakManager::Instance()->ServerForceSleep(0, false); });
+        crew.RunUntil([&] { return ReadsResults(host); }, 60);
+        host.Do([&] { host.Body(1)->ServerSleepInBed(morning, 0, true); }); // draws him there
+        crew.Run(3);
+        CHECK(Distance(host.Body(1)->WorldPosition(), morning) < 1);
+        Confirm(host), Confirm(guest);
+        crew.RunUntil([&] { return PhaseOf(host) != State::Sleep; }, 30);
+        crew.Run(2);
+        for (PlayingMember* member : {&host, &guest}) {
+            CHECK(member->Do([] { return Lobby().IsOpen(); }) == opens);
+            CHECK(member->Do([] { return BreakManager::Clock()->Running(); }) == opens);
+        }
+    }
+}
+
 TEST_CASE("a world that is loaded at night begins its day anew, and nothing of the night goes on") {
     PlayerCrew crew(2);
     PlayingMember& host = crew.Host();

@@ -11,6 +11,7 @@
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/hud/BedtimeUI.h"
 #include "game/input/ActiveInput.h"
+#include "game/input/InputPromptHelper.h"
 #include "game/menus/DreamEgg.h"
 #include "game/menus/GameMenu.h"
 #include "game/menus/SleepScreen.h"
@@ -20,8 +21,8 @@
 #include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(DreamUI) {
-    FIELDS(content, preface, prefaceText, sleepersText, gasText, multiplierText, boardText, eggField,
-           eggTemplate, maxEggs);
+    FIELDS(content, preface, prefaceText, hintText, sleepersText, gasText, multiplierText, boardText,
+           eggField, eggTemplate, maxEggs);
 }
 
 namespace {
@@ -162,6 +163,10 @@ void DreamUI::ShowTexts() {
             Words::Get("Dream_LifetimeEntry", {player->DisplayName(), ledger->LifetimeFor(player->steamId)}) +
             "\n";
     boardText->text = board;
+
+    // Until the first egg of all has broken.
+    bool isNew = ledger->LifetimeFor(Player::Local()->playerController->steamId) == 0;
+    hintText->text = isNew ? InputPromptHelper::Prompt(*_controls.FindAction("Click"), "Prompt_Click") : "";
 
     if (std::exchange(_shownEggs, ledger->DreamEggs()) == ledger->DreamEggs()) return;
     multiplierText->text = Words::Get("Dream_Multiplier", {_shownEggs});

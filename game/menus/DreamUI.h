@@ -2,7 +2,7 @@
 // long it can last. Each egg raises what the shift is worth.
 #pragma once
 
-#include "engine/input/Input.h"
+#include "engine/input/ActionSet.h"
 #include "engine/objects/Routine.h"
 #include "engine/objects/Tween.h"
 #include "engine/ui/canvas/CanvasGroup.h"
@@ -15,7 +15,7 @@ class DreamUI : public Component {
 
 public:
     Ref<CanvasGroup> content, preface;
-    Ref<UiText> prefaceText, sleepersText, gasText, multiplierText, boardText;
+    Ref<UiText> prefaceText, hintText, sleepersText, gasText, multiplierText, boardText;
     Ref<RectTransform> eggField;
     Ref<GameObject> eggTemplate;
     int maxEggs = 3;
@@ -46,5 +46,6 @@ private:
     int _shownEggs = -1;
     double _nextEggAt = 0; // real time
     std::vector<Ref<DreamEgg>> _eggs;
+    ActionSet _controls{"Input/Interface"}; // for their names
     RoutineHandle _sequence;
 };

@@ -39,6 +39,7 @@
 #include "game/words/LocalizedText.h"
 
 #include <doctest/doctest.h>
+#include <functional>
 #include <set>
 
 namespace {
@@ -224,7 +225,8 @@ TEST_CASE("the game's words fit, at work, at a desk and at night" * doctest::tes
         EventDirector::Instance()->ServerSetPowerRestoreTime(GameTime::Now() + 3600);
     });
     Desk desk(crew, "item-shop");
-    auto inAllLanguages = [&](const std::string& where, const char* sheet, double seconds, auto&& prepare) {
+    auto inAllLanguages = [&](const std::string& where, const char* sheet, double seconds, auto&& prepare,
+                              const std::function<std::set<std::string>()>& lookFor = {}) {
         for (const std::string& language :
              host.Do([] { return LocalizationManager::Instance()->AvailableLanguages(); })) {
             host.Do([&] {
@@ -233,6 +235,7 @@ TEST_CASE("the game's words fit, at work, at a desk and at night" * doctest::tes
             });
             crew.Run(seconds);
             Report(language + " " + where, host.Do([&] { return Faults(sheet); }));
+            if (lookFor) Report(language + " " + where, host.Do(lookFor));
         }
         TakePicture(crew, host, where);
     };
@@ -271,12 +274,8 @@ TEST_CASE("the game's words fit, at work, at a desk and at night" * doctest::tes
         Tips::ShowUnremembered("Tip_Bucket");
     });
     crew.Run(2);
-    inAllLanguages("desk", "", 0.4, [&](const std::string& language) {
-        speak(language);
-        if (Opacity(*GameObject::Find<DailyTaskUI>()) <= 0) // what counts brings its card back for a moment
-            DailyTaskManager::ServerReport(WorkOrderVerb::PeelShell, 1);
-    });
-    host.Do([&] {
+    std::set<const RectTransform*> seen;
+    auto cardsOnTheScreen = [&] {
         Box picture;
         Vector3 corners[4];
         desk.Station(host).gameObject.GetInChildren<ComputerSystem>()->screenRect->WorldCorners(corners);
@@ -284,16 +283,30 @@ TEST_CASE("the game's words fit, at work, at a desk and at night" * doctest::tes
             Vector3 place = Camera::Viewer()->WorldToScreen(corner);
             picture.Take({place.x, place.y});
         }
-        for (const Ref<RectTransform>& other :
-             {GameObject::Find<DailyTaskUI>()->slideRoot, GameObject::Find<TipPanel>()->slideRoot,
-              GameObject::Find<ObjectiveBanner>()->box,
-              Ref(*GameObject::Find<PowerOutageUI>()
-                       ->transform.FindChild("Card")
-                       ->gameObject.Get<RectTransform>())}) {
-            CHECK(Opacity(*other) > 0);
-            CHECK_FALSE(picture.Meets(BoxOf(*other, *other->RootCanvas())));
+        std::set<std::string> faults;
+        for (const auto& [name, card] : {std::pair("the orders", GameObject::Find<DailyTaskUI>()->slideRoot),
+                                         {"the tip", GameObject::Find<TipPanel>()->slideRoot},
+                                         {"the announcement", GameObject::Find<ObjectiveBanner>()->box},
+                                         {"the power cut", Ref(*GameObject::Find<PowerOutageUI>()
+                                                                    ->transform.FindChild("Card")
+                                                                    ->gameObject.Get<RectTransform>())}}) {
+            if (Opacity(*card) <= 0) continue; // for a moment
+            seen.insert(card.Get());
+            if (picture.Meets(BoxOf(*card, *card->RootCanvas())))
+                faults.insert(std::string(name) + " reaches over the computer's screen");
         }
-    });
+        return faults;
+    };
+    inAllLanguages(
+        "desk", "", 0.4,
+        [&](const std::string& language) {
+            speak(language);
+            // What counts brings its card back for a moment.
+            if (Opacity(*GameObject::Find<DailyTaskUI>()) <= 0)
+                DailyTaskManager::ServerReport(WorkOrderVerb::PeelShell, 1);
+        },
+        cardsOnTheScreen);
+    CHECK(seen.size() == 4);
     desk.StandUp(host);
 
     host.Do([] {

@@ -17,6 +17,7 @@
 #include "game/hud/GameInfoUI.h"
 #include "game/hud/ShiftBoard.h"
 #include "game/menus/DreamEgg.h"
+#include "game/menus/DreamUI.h"
 #include "game/menus/ShiftCompleteUI.h"
 #include "game/menus/SleepScreen.h"
 #include "game/notices/EyelidUI.h"
@@ -102,6 +103,9 @@ TEST_CASE("a shift ends: dreams, results, and a key that is held") {
         return GameObject::Find<BedtimeUI>()->text->text->find("1 of 2 in bed") != std::string::npos;
     }));
     TakePicture(crew, host, "bedtime-last");
+    auto hint = [&] { return guest.Do([] { return *GameObject::Find<DreamUI>()->hintText->text; }); };
+    CHECK(hint().ends_with("Click"));
+    TakePicture(crew, guest, "dream-begin");
     for (int egg = 0; egg < 5; ++egg) {
         for (int hit = 0; hit < 3; ++hit) {
             guest.PointAt(guest.Do([] {
@@ -116,6 +120,7 @@ TEST_CASE("a shift ends: dreams, results, and a key that is held") {
         crew.Run(0.2);
     }
     CHECK(guest.Do([] { return DreamEggLedger::Instance()->DreamEggs(); }) == 5);
+    CHECK(hint() == "");
 
     auto reads = [](PlayingMember& member) {
         return member.Do([] { return ShiftSummaryManager::Instance()->IsPresented(); });

@@ -11,8 +11,8 @@
 #include "game/words/LocalizedText.h"
 
 COMPONENT_CLASS(TipPanel) {
-    FIELDS(canvasGroup, slideRoot, label, hiddenOffset, positionAtScreen, slideDuration, holdSeconds,
-           gapSeconds, showSound);
+    FIELDS(canvasGroup, slideRoot, label, hiddenOffset, positionAtScreen, widthAtScreen, slideDuration,
+           holdSeconds, gapSeconds, showSound);
 }
 
 bool TipPanel::CanRead() {
@@ -30,6 +30,7 @@ void TipPanel::Awake() {
     if (!IsEnabled()) return LogError("[TipPanel] '{}' is disabled in the scene", gameObject.name);
     _usualPosition = _shownPosition = slideRoot->AnchoredPosition();
     slideRoot->SetAnchoredPosition(_shownPosition + hiddenOffset);
+    _usualWidth = slideRoot->size->x;
     canvasGroup->alpha = 0;
     canvasGroup->interactable = canvasGroup->blocksRaycasts = false;
     Tips::SetPanel(this);
@@ -79,6 +80,7 @@ void TipPanel::SlideIn() {
     Vector2 corner(1, _isAtScreen ? 0.0f : 1.0f);
     slideRoot->anchorMin = corner, slideRoot->anchorMax = corner, slideRoot->pivot = corner;
     _shownPosition = _isAtScreen ? positionAtScreen : _usualPosition;
+    slideRoot->size = {_isAtScreen ? widthAtScreen : _usualWidth, slideRoot->size->y};
     slideRoot->SetAnchoredPosition(_shownPosition + hiddenOffset);
     Slide(1, _shownPosition);
 }

@@ -19,6 +19,7 @@ public:
     Ref<LocalizedText> label;
     Vector2 hiddenOffset{500, 0};
     Vector2 positionAtScreen{-16, 4}; // from the view's lower right corner
+    float widthAtScreen = 258;        // beside the screen, however long a tip is
     float slideDuration = 0.4f, holdSeconds = 10, gapSeconds = 0.75f;
     Sound showSound;
 
@@ -41,6 +42,7 @@ private:
 
     Tips::Tip _tip; // the last one
     Vector2 _usualPosition, _shownPosition;
+    float _usualWidth = 0;
     bool _showing = false, _isAtScreen = false;
     double _hideAt = 0, _nextAllowedAt = 0; // real time
     Tween _slide;

@@ -16,17 +16,18 @@ void DayDoor::Awake() {
         if ((which == BreakManager::DayDoor::Lobby) != isLobby) return;
         if (open) return _door->ServerOpen();
         if (isLobby) _door->ServerClearVehiclesFromDoorway();
-        _door->ServerClose();
+        if (_door->ServerClose() && isLobby) Report(); // the morning asks before it moves
     });
     if (!isLobby) return;
-    auto tell = [this](bool open) {
-        if (_door->IsServer()) BreakManager::ServerReportLobbyDoor(open);
-    };
-    _door->OnOpened.Add(this, [tell] { tell(true); });
-    _door->OnClosed.Add(this, [tell] { tell(false); });
+    _door->OnOpened.Add(this, [this] { Report(); });
+    _door->OnClosed.Add(this, [this] { Report(); });
     BreakManager::ClientOnPhase().Add(this, [this](BreakManager::State phase) {
         bool begins = phase == BreakManager::State::WaitingForStart;
         for (Interactable* button : gameObject.GetAllInChildren<Interactable>())
             button->SetPrompt(begins ? "Prompt_StartShift" : "Prompt_Press");
     });
+}
+
+void DayDoor::Report() const {
+    if (_door->IsServer()) BreakManager::ServerReportLobbyDoor(_door->IsOpen());
 }

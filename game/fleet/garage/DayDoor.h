@@ -16,5 +16,7 @@ protected:
     void Awake() override;
 
 private:
+    void Report() const; // how the lobby's stands
+
     Ref<GarageDoor> _door;
 };
