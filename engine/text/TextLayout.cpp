@@ -28,10 +28,10 @@ bool Opens(char32_t c) {
     return opening.find(c) != opening.npos;
 }
 
-bool MayBreakBetween(char32_t a, char32_t b) {
+bool MayBreakBetween(char32_t a, char32_t b, bool wordsAreMarked) {
     if (IsSpace(b) || Clings(b) || Opens(a)) return false;
-    return IsSpace(a) || a == ZeroWidthSpace || a == '-' || a == 0x2013 || a == 0x2014 || IsIdeograph(a) ||
-           IsIdeograph(b);
+    if (IsSpace(a) || a == ZeroWidthSpace || a == '-' || a == 0x2013 || a == 0x2014) return true;
+    return !wordsAreMarked && (IsIdeograph(a) || IsIdeograph(b));
 }
 
 // A character with its glyph, before it has a place.
@@ -119,11 +119,14 @@ private:
 
     void BreakLines(float width, TextLayout& out) {
         size_t count = _pieces.size();
+        // Who says where words end wants no other breaks between ideographs.
+        bool wordsAreMarked = std::ranges::find(_pieces, ZeroWidthSpace, &Piece::character) != _pieces.end();
         for (size_t begin = 0; begin <= count;) {
             size_t end = begin, lastBreak = begin;
             float used = 0;
             for (; end < count && _pieces[end].character != LineBreak; ++end) {
-                if (end > begin && MayBreakBetween(_pieces[end - 1].character, _pieces[end].character))
+                if (end > begin &&
+                    MayBreakBetween(_pieces[end - 1].character, _pieces[end].character, wordsAreMarked))
                     lastBreak = end;
                 used += _pieces[end].advance;
                 bool full = _style.wrap && used > width + 0.01f && !IsSpace(_pieces[end].character);

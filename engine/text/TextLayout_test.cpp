@@ -48,6 +48,8 @@ TEST_CASE("lines break at spaces, after hyphens and between ideographs") {
     CHECK(page.Line(1) == "三。"); // a full stop begins no line
     page.Build("一「二", 45);
     CHECK(page.Line(1) == "「二"); // and an opening bracket ends none
+    page.Build("一二\u200B三四", 65);
+    CHECK(page.Line(1) == "三四"); // where words are marked, lines break only between them
 }
 
 TEST_CASE("text stands where its alignment puts it, and characters know their place") {

@@ -92,7 +92,8 @@ std::string WorldInfoPanel::Hindrance(const Camera& eye, const PlayerItemHolder:
     if (!item || aimed.IsOfUse()) return {};
     const PlayerItemHolder& hands = *Player::Local()->GetItemHolder();
     Vector3 from = eye.transform.Position();
-    if (Distance(from, BoxOf(*item).ClosestPoint(from)) > hands.InteractRange()) return "Info_OutOfReach";
+    Vector3 place = BoxOf(*item).ClosestPoint(from);
+    if (Distance(from, place) > hands.InteractRange()) return hands.CanStepTo(place) ? "Info_OutOfReach" : "";
     return hands.CanTakeAnotherItem() ? "" : "Info_HandsFull";
 }
 

@@ -45,12 +45,18 @@ TEST_CASE("whoever comes back is led to what he had, unless somebody else has ta
     give("kit-bucket-1", 1);
     guest.Stand({4, 0, -15}, {0, 1, 0});
     crew.Run(1);
-    guest.Do([] { MyNetworkManager::Instance()->StopClient(); });
-    crew.RunUntil([&] { return !host.Body(1); }, 5);
-    crew.Run(1);
+    auto leave = [&] {
+        guest.Do([] { MyNetworkManager::Instance()->StopClient(); });
+        crew.RunUntil([&] { return !host.Body(1); }, 5);
+        crew.Run(1);
+    };
+    auto comeBack = [&] {
+        guest.Do([&] { MyNetworkManager::Instance()->Join(host.transport.Host()); });
+        crew.RunUntil([&] { return guest.InWorld(); }, 30);
+    };
+    leave();
     give("kit-bucket-1", 0);
-    guest.Do([&] { MyNetworkManager::Instance()->Join(host.transport.Host()); });
-    crew.RunUntil([&] { return guest.InWorld(); }, 30);
+    comeBack();
     auto isLedTo = [&](const std::string& mark) {
         return guest.Do([&] { return HudWaypoints::IsShowing(mark); });
     };
@@ -61,4 +67,7 @@ TEST_CASE("whoever comes back is led to what he had, unless somebody else has ta
     crew.Run(1);
     CHECK_FALSE(isLedTo(markOf("kit-bucket-1")));
     CHECK_FALSE(isLedTo("first-tools"));
+    leave(); // before he got there
+    comeBack();
+    crew.RunUntil([&] { return isLedTo(markOf("kit-pickaxe-1")); }, 10);
 }

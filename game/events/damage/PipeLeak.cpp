@@ -26,7 +26,8 @@ bool PipeLeak::CanInteract(PlayerItemHolder& holder) {
 }
 
 const char* PipeLeak::WhyNot(const PlayerItemHolder& holder) const {
-    if (!pipe || !pipe->IsLeakOpen(*this)) return "";
+    if (!pipe || !pipe->IsLeaking()) return "";
+    if (!pipe->IsLeakOpen(*this)) return "Handbook_PipeBurst"; // the others still spray
     if (pipe->Accepts(holder.CurrentItem())) return "Tip_PourIntoLeak";
     const auto* bucket = dynamic_cast<const Bucket*>(holder.CurrentItem());
     if (!bucket) return "Handbook_PipeBurst";

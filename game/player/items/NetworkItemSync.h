@@ -132,8 +132,9 @@ private:
     const std::array<Sync<uint32_t>*, 5> _slots{&syncedSlot0, &syncedSlot1, &syncedSlot2, &syncedSlot3,
                                                 &syncedSlot4};
 
-    uint8_t _slotRequest = 0; // counts the owner's, so that only the last answer counts
-    Ref<HeldItem> _wanted;    // by the owner, until the server has answered
+    std::vector<Ref<HeldItem>> _ledTo; // on the server: what he left behind, and hasn't fetched yet
+    uint8_t _slotRequest = 0;          // counts the owner's, so that only the last answer counts
+    Ref<HeldItem> _wanted;             // by the owner, until the server has answered
     int _slotBefore = -1;
     bool _slotsUnresolved = false;
 };

@@ -68,6 +68,8 @@ void NetworkItemSync::TryClaimRestoredPockets() {
 void NetworkItemSync::ServerNoteLeftBehind() {
     for (HeldItem* item : GameObject::FindAll<HeldItem>())
         if (item->holder == itemHolder) ServerNoteLeftBehind(SteamId(), *item);
+    for (const Ref<HeldItem>& item : _ledTo) // whoever drops out twice hasn't been there yet
+        if (item) ServerNoteLeftBehind(SteamId(), *item);
 }
 
 void NetworkItemSync::ServerNoteLeftBehind(uint64_t leaver, HeldItem& item) {
@@ -81,12 +83,16 @@ uint64_t NetworkItemSync::ServerLeaverOf(const HeldItem& item) {
 }
 
 void NetworkItemSync::ServerLeadBack() {
+    std::erase_if(_ledTo, [](const Ref<HeldItem>& item) { return !item || item->holder; });
     uint64_t owner = SteamId();
     Player* player = itemHolder->GetPlayer();
     if (owner == 0 || s_leftBehind->empty() || !player->ServerAwakeAfterSpawn()) return;
     std::erase_if(*s_leftBehind, [&](const auto& each) {
         const auto& [leaver, item] = each;
-        if (leaver == owner && item && !item->holder) player->ServerLeadToLost(*item);
+        if (leaver == owner && item && !item->holder) {
+            player->ServerLeadToLost(*item);
+            _ledTo.push_back(item);
+        }
         return leaver == owner;
     });
 }

@@ -73,6 +73,7 @@ public:
     bool CanTakeAnotherItem() const;
     bool CanTake(const HeldItem& item) const;
     float InteractRange() const { return interactRange; }
+    bool CanStepTo(Vector3 place) const; // until hands reach it
     float ThrowCharge01() const;
     double VainKeyTime() const { return _vainKeyTime; } // when a key was last pressed that did nothing
     std::optional<Vector3> GetSightOrigin(const HeldItem& item) const; // from which its holder sees it

@@ -17,6 +17,7 @@
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/player/items/SatchelItem.h"
+#include "game/player/motor/GroundLayers.h"
 
 // All but bodies, what they carry, what carries them, and loose pieces: tools sink into heaps of these. Who sits at a
 // screen doesn't mind what lies about there.
@@ -281,7 +282,19 @@ bool PlayerItemHolder::SeesItemWithin(float range) const {
     RaycastHit hit;
     if (!Physics::SphereCast(_aimOrigin, AimHelp, _aimRotation.Forward(), hit, range, items)) return false;
     const HeldItem* item = FreeItemAt(hit);
-    return item && !IsHidden(*item, hit.point);
+    return item && !IsHidden(*item, hit.point) && CanStepTo(hit.point);
+}
+
+// Nobody is sent closer where a wall or a railing stops him. What lies higher may have stairs before it.
+bool PlayerItemHolder::CanStepTo(Vector3 place) const {
+    constexpr float Knees = 0.6f, Thick = 0.2f;
+    float missing = Distance(_aimOrigin, place) - interactRange;
+    if (missing <= 0) return true;
+    Vector3 feet = motorTransform->transform.Position(), way = place - feet;
+    way.y = Max(way.y, 0);
+    RaycastHit wall;
+    return !Physics::SphereCast(feet + Vector3{0, Knees, 0}, Thick, way.Normalized(), wall, missing,
+                                FirmLayers(), Physics::Triggers::Ignore);
 }
 
 // Some tools find things farther from the line of sight than hands do, and then these are outlined.
@@ -316,7 +329,7 @@ void PlayerItemHolder::ExplainRefusal(const Target& seen) {
         LeadToSatchel();
     }
     if (why.empty()) why = WhyNotByHand();
-    bool isOfUse = hit.collider && WouldBeOfUse(hit);
+    bool isOfUse = hit.collider && WouldBeOfUse(hit) && CanStepTo(hit.point);
     if (why.empty() && (isOfUse || SeesItemWithin(interactRange + AStep) || ToolMarksItem()))
         why = "Info_OutOfReach";
     if (!why.empty()) Tips::Explain(why);

@@ -81,15 +81,23 @@ TEST_CASE("hands reach through a railing, and nobody is sent closer to what lies
         crew.Run(0.6);
         return me.Do([&] { return toolbox->holder == me.Body()->GetItemHolder(); });
     };
+    auto lay = [&](Vector3 there) {
+        place = there;
+        me.Do([&] {
+            toolbox->ServerTakeFromHolder();
+            toolbox->ServerRecoverTo(place, {});
+        });
+        crew.Run(1);
+    };
     CHECK(takes({place.x, -1.5f, -12.9f})); // from the pit
-    place = {3, 0.3f, -17.6f};
-    me.Do([&] {
-        toolbox->ServerTakeFromHolder();
-        toolbox->ServerRecoverTo(place, {});
-    });
-    crew.Run(1);
+    lay({3, 0.3f, -17.6f});
     CHECK_FALSE(takes({3, 0, -19.2f})); // from the lobby
     CHECK_FALSE(LastTip(me) == "Info_OutOfReach");
+    lay({7, 0.3f, -16.4f});
+    CHECK_FALSE(takes({7, -1.5f, -12.9f})); // the pit's wall keeps him from it
+    CHECK_FALSE(LastTip(me) == "Info_OutOfReach");
+    CHECK_FALSE(takes({10, 0, -16.4f})); // and here nothing does
+    CHECK(LastTip(me) == "Info_OutOfReach");
 }
 
 TEST_CASE("who looks at a crown that he can't wear is told why, and doesn't take the box beside it") {
