@@ -103,16 +103,32 @@ TEST_CASE("a badge opens its owner's door, and comes back") {
 
     // His own takes it, though he has forgotten it there.
     BadgeReader& own = ReaderOf(host, 0, "OuterReader");
+    host.Stand({0.9f, 0, -20.8f}, {0, 1.5f, 0});
+    crew.RunUntil([&] { return IsTold(host, "Tip_BadgeTether"); }, 2);
+    CHECK(BadgeOf(host).IsInReader());
     StandBefore(host, own);
     crew.Run(0.4);
-    CHECK(BadgeOf(host).IsInReader());
-    crew.RunUntil([&] { return IsTold(host, "Tip_BadgeTether"); }, 2);
     host.Tap(Key::E);
     crew.Run(1.5);
     CHECK_FALSE(IsTold(host, "Tip_BadgeTether")); // the cord holds him no longer
     CHECK(SignedIn(host, own) == host.Body());
     CHECK(BadgeOf(guest, 0).CurrentReader() == &ReaderOf(guest, 0, "OuterReader"));
     CHECK_FALSE(outside.HasBadgeAuthoritative());
+
+    // With the badge out there he gets to his bed, and stays there.
+    auto inRoom = [&](Vector3 place) {
+        return host.Do([&] { return QuartersRoom::Get(0)->transform.ToWorldPoint(place); });
+    };
+    host.Stand(inRoom({0, 0, 0.4f}), inRoom({-0.8f, 1.6f, 4.6f}));
+    host.Hold(Key::W);
+    crew.Run(1.5);
+    host.Release(Key::W);
+    crew.Run(0.3);
+    Vector3 bedside = host.Body()->WorldPosition();
+    CHECK(Distance(bedside, inRoom({-0.8f, 0, 4.6f})) < 1);
+    crew.Run(1);
+    CHECK(BadgeOf(host).IsInReader());
+    CHECK(Distance(host.Body()->WorldPosition(), bedside) < 0.1f);
 
     // Who runs off with the badge in a reader gets it back.
     host.Stand({0, 0, -14}, {0, 1.5f, 0});
