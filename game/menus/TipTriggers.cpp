@@ -5,6 +5,7 @@
 #include "engine/objects/Time.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
+#include "engine/render/Camera.h"
 #include "game/agitation/AgitationManager.h"
 #include "game/broadcast/PADirector.h"
 #include "game/day/GamePause.h"
@@ -26,11 +27,13 @@
 #include "game/player/items/ItemPickupWaypoint.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/player/items/ShopItemData.h"
+#include "game/player/motor/GroundLayers.h"
 #include "game/player/motor/PlayerCharacter.h"
 #include "game/scanner/ResourceScannerApp.h"
 #include "game/scanner/ScannerUpgradeManager.h"
 #include "game/shop/ShopStateManager.h"
 #include "game/terrain/EggTerrain.h"
+#include "game/terrain/EggTerrainSync.h"
 #include "game/terrain/TerrainTypeRegistry.h"
 #include "game/tools/Bucket.h"
 #include "game/tools/Chisel.h"
@@ -101,6 +104,7 @@ void TipTriggers::Update() {
     CheckOrder();
     CheckDay();
     CheckCaves();
+    CheckSac();
 }
 
 // Before the first fine, and also at an arcade game's screen: there one forgets the time.
@@ -277,13 +281,31 @@ void TipTriggers::OnScan() const {
         Tips::ShowRepeating("Tip_DepositScannerLayer", Cooldown, MostTips);
 }
 
-// Once may be chance. Whoever strikes on where the egg minds most should know, unless an order leads there, or all are
-// done.
-void TipTriggers::OnWork(Vector3 place) {
+// By the order, or because all are done.
+static bool IsSentToYolk() {
     const DailyTaskManager* tasks = DailyTaskManager::Instance();
-    bool isSent = !tasks || !tasks->CurrentStep() || DailyTaskManager::AsksFor(WorkOrderVerb::BreachLayer) ||
-                  DailyTaskManager::AsksFor(WorkOrderVerb::FindYolk);
-    if (isSent || !AgitationManager::IsHotSpot(place)) return;
+    return !tasks || !tasks->CurrentStep() || DailyTaskManager::AsksFor(WorkOrderVerb::BreachLayer) ||
+           DailyTaskManager::AsksFor(WorkOrderVerb::FindYolk);
+}
+
+// Who opens the plating early sees a sac glow behind it, and takes that for the yolk.
+void TipTriggers::CheckSac() const {
+    static constexpr const char* Tip = "Tip_YolkLater";
+    constexpr float Sight = 8;
+    const Camera* eye = Camera::Viewer();
+    const auto* egg = GameObject::Find<EggTerrainSync>();
+    RaycastHit hit;
+    if (!eye || !egg || Tips::HasSeen(Tip) || !IsAtWork() || IsSentToYolk() ||
+        !Physics::Raycast(eye->transform.Position(), eye->transform.Forward(), hit, Sight, GroundLayers()) ||
+        !hit.collider->gameObject.GetInParents<EggTerrain>())
+        return;
+    const TerrainType* seen = egg->TypeAt(hit.point);
+    if (seen && seen->resourceType == ResourceType::EggContainmentSac) Tell(Tip);
+}
+
+// Once may be chance. Whoever strikes on where the egg minds most should know, unless he is sent there.
+void TipTriggers::OnWork(Vector3 place) {
+    if (IsSentToYolk() || !AgitationManager::IsHotSpot(place)) return;
     if (Time::Unscaled() - std::exchange(_lastHotSwing, Time::Unscaled()) > hotSwingForgetSeconds)
         _hotSwings = 0;
     if (++_hotSwings < hotSwingsBeforeWarning) return;

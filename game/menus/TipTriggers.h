@@ -50,6 +50,7 @@ private:
     static void CheckHands();
     void CheckPieces() const;
     void CheckCaves();
+    void CheckSac() const;
     void CheckFriends();
     static void LeadToTools(bool isFirstDay);
     void OnScan() const;

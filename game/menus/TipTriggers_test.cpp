@@ -161,6 +161,35 @@ TEST_CASE("who peels shell already isn't told how") {
     CHECK_FALSE(isTold(at.worker));
 }
 
+TEST_CASE("who sees the sac behind the plating before its time is told that the yolk comes last") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.BeginShift();
+    auto place = [&](Vector3 inEgg) {
+        return host.Do([&] { return GameObject::Find<EggTerrain>()->transform.ToWorldPoint(inEgg); });
+    };
+    host.Do([&] {
+        GameObject::Find<EggTerrainSync>()->ServerCarve(
+            {{CarvePrimitiveType::Box, {2.2f, 0, 0}, {}, {3.2f, 2.4f, 1.6f}}}, 1);
+        GameObject& floor = GameObject::Create("Floor");
+        floor.transform.SetPosition(place({2.4f, -1, 0}));
+        floor.Add<BoxCollider>().SetBox({0, -0.1f, 0}, {2.6f, 0.2f, 1.6f});
+    });
+    auto look = [&](const std::string& order) {
+        host.Do([&] { DailyTaskManager::Instance()->LoadSaveData({.stepKey = order}); });
+        host.Stand(place({2.6f, -0.9f, 0}), place({0, 0.6f, 0}));
+        bool isTold = false;
+        for (int second = 0; second < 30; ++second) {
+            crew.Run(1);
+            isTold |= IsTold(host, "Tip_YolkLater");
+        }
+        return isTold;
+    };
+    CHECK_FALSE(look("WorkOrder_Step_Breach"));
+    CHECK(look("WorkOrder_Step_Sell"));
+    TakePicture(crew, host, "sac");
+}
+
 TEST_CASE("who carries what opens plating isn't told what does") {
     AtTheEgg<Jackhammer> at("Jackhammer");
     at.crew.BeginShift();
