@@ -126,7 +126,7 @@ private:
     int pathfindAttempts = 8;
     float repathDistance = 1.5f, stuckRepathTime = 1.25f;
     float runSpeed = 10, walkSpeed = 3, turnSpeed = 270, cornerSlowdown = 0.6f, acceleration = 25;
-    float tiredSpeed = 3, tiringSeconds = 45; // it runs ever slower, until whoever walks keeps up with it
+    float tiredSpeed = 3, tiringSeconds = 60; // of running: then it lets people come as near as one that was caught
     float fleeRadius = 7, calmFleeRadius = 3, fleeDistance = 8; // calm: once it has been caught
     float calmPauseChance = 0.5f;
     Vector2 calmPauseSeconds{1, 3};

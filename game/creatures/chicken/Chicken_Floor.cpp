@@ -54,13 +54,15 @@ void Chicken::TickWander() {
     if (now - _droppedAt <= double(coopSeekWindow))
         if (IChickenDestination* coop = FindCoopInRange(); coop && BeginSeekCoop(*coop)) return;
 
+    const float tiredness = Min(1, _hasRunFor / tiringSeconds);
     if (now >= _nextThreatCheck) {
         _nextThreatCheck = now + ThreatCheckInterval;
-        std::optional<Vector3> threat = NearestPlayer(_everCaught ? calmFleeRadius : fleeRadius);
+        std::optional<Vector3> threat =
+            NearestPlayer(_everCaught ? calmFleeRadius : Lerp(fleeRadius, calmFleeRadius, tiredness));
         if (threat && (!_fleeing || now >= _fleeRepickAt)) BeginFlee(*threat);
     }
     if (_fleeing || IsPanicking()) _hasRunFor += Time::Delta();
-    float running = Lerp(runSpeed, tiredSpeed, Min(1, _hasRunFor / tiringSeconds));
+    float running = Lerp(runSpeed, tiredSpeed, tiredness);
     if (_fleeing) {
         agent->speed = running;
         if (!HasReachedDestination() && !HasLostPath() && !IsStuck()) return;
