@@ -70,7 +70,7 @@ TEST_CASE(
 }
 
 TEST_CASE("who holds a jackhammer at a loose piece isn't sent to the shell behind it") {
-    AtTheEgg<PowerTool> at("Jackhammer", 3);
+    AtTheEgg<PowerTool> at("Jackhammer", 3.7f);
     Vector3 eye = at.worker.Do([] { return Camera::Viewer()->transform.Position(); });
     auto answer = [&] {
         at.worker.HoldButton();
@@ -115,28 +115,35 @@ TEST_CASE(
     TakePicture(at.crew, at.worker, "jackhammer-hole");
 }
 
-TEST_CASE("from the egg's cup a jackhammer gets through the plating") {
-    AtTheEgg<PowerTool> at("Jackhammer");
-    const Vector3 bottom{0, -0.5f, 0};
-    auto isAsked = [&] {
-        return at.host.Do([] { return DailyTaskManager::AsksFor(WorkOrderVerb::BreachLayer); });
-    };
-    at.host.Do([&] { // somebody has dug there as far as other tools go
-        DailyTaskManager::Instance()->LoadSaveData({.stepKey = "WorkOrder_Step_Breach"});
-        for (EggShellChunk* chunk : GameObject::FindAll<EggShellChunk>())
-            if (chunk->gameObject.Get<Collider>()->GetBounds().Contains(bottom)) Destroy(chunk->gameObject);
-        std::vector<std::shared_ptr<TerrainType>> soft{Assets::Load<TerrainType>("Terrain/EggTissue"),
-                                                       Assets::Load<TerrainType>("Terrain/EggPrimeTissue")};
-        auto& flesh = *GameObject::Find<EggTerrainSync>();
-        for (float height = 0; height < 4; height += 0.3f)
-            flesh.RequestTerraform(bottom + Vector3::Up() * height, 1, 1, flesh.BuildBreakMask(soft));
-    });
-    at.crew.Run(3);
-    at.worker.Stand(bottom, bottom + Vector3::Up() * 4);
-    at.crew.Run(1);
-    at.worker.HoldButton();
-    at.crew.RunUntil([&] { return !isAsked(); }, 20);
-    TakePicture(at.crew, at.worker, "jackhammer-plating");
+TEST_CASE("from the egg's cup a jackhammer gets through the plating, from the rim too and with low eyes") {
+    const Vector3 yolk{0, 4.08f, 0};
+    for (float beside : {0.0f, 1.9f}) {
+        CAPTURE(beside);
+        AtTheEgg<PowerTool> at("Jackhammer");
+        const Vector3 feet{0, -0.4f, -beside};
+        at.host.Do([&] { // somebody has made room there
+            DailyTaskManager::Instance()->LoadSaveData({.stepKey = "WorkOrder_Step_Breach"});
+            for (EggShellChunk* chunk : GameObject::FindAll<EggShellChunk>())
+                if (Distance(chunk->gameObject.Get<Collider>()->GetBounds().ClosestPoint(feet), feet) < 3)
+                    Destroy(chunk->gameObject);
+            std::vector<std::shared_ptr<TerrainType>> soft{Assets::Load<TerrainType>("Terrain/EggTissue"),
+                                                           Assets::Load<TerrainType>("Terrain/EggPrimeTissue")};
+            auto& flesh = *GameObject::Find<EggTerrainSync>();
+            for (float height = 0; height < 2; height += 0.3f)
+                flesh.RequestTerraform(feet + Vector3::Up() * height, 1, 1, flesh.BuildBreakMask(soft));
+        });
+        at.crew.Run(3);
+        at.worker.Stand(feet, yolk);
+        at.worker.Tap(Key::LeftCtrl);
+        at.crew.Run(1);
+        at.worker.LookAt(yolk);
+        at.worker.HoldButton();
+        auto isAsked = [&] {
+            return at.host.Do([] { return DailyTaskManager::AsksFor(WorkOrderVerb::BreachLayer); });
+        };
+        at.crew.RunUntil([&] { return !isAsked(); }, 30);
+        TakePicture(at.crew, at.worker, "jackhammer-plating");
+    }
 }
 
 TEST_CASE("a chainsaw cuts flesh, and nothing else") {
