@@ -26,7 +26,7 @@ void WorldInfoPanel::LateUpdate() {
     constexpr double LookInterval = 0.1;
     const Player* player = Player::Local();
     const Camera* eye = player ? player->ViewCamera() : nullptr;
-    if (!eye) {
+    if (!eye || Player::IsAtScreen()) { // what stands behind the screen doesn't matter there
         _target = nullptr;
     } else if (Time::Now() >= _nextLook) {
         _nextLook = Time::Now() + LookInterval;
