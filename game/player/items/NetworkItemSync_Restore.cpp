@@ -66,8 +66,8 @@ void NetworkItemSync::TryClaimRestoredPockets() {
 }
 
 void NetworkItemSync::ServerNoteLeftBehind() {
-    for (HeldItem* item : GameObject::FindAll<HeldItem>())
-        if (item->holder == itemHolder) ServerNoteLeftBehind(SteamId(), *item);
+    for (HeldItem* item : GameObject::FindAll<HeldItem>()) // what lives goes its own way
+        if (item->holder == itemHolder && item->SavePersisted()) ServerNoteLeftBehind(SteamId(), *item);
     for (const Ref<HeldItem>& item : _ledTo) // whoever drops out twice hasn't been there yet
         if (item) ServerNoteLeftBehind(SteamId(), *item);
 }
