@@ -70,7 +70,7 @@ TEST_CASE(
 }
 
 TEST_CASE("who holds a jackhammer at a loose piece isn't sent to the shell behind it") {
-    AtTheEgg<PowerTool> at("Jackhammer", 3.7f);
+    AtTheEgg<PowerTool> at("Jackhammer", 4.4f);
     Vector3 eye = at.worker.Do([] { return Camera::Viewer()->transform.Position(); });
     auto answer = [&] {
         at.worker.HoldButton();
@@ -117,7 +117,7 @@ TEST_CASE(
 
 TEST_CASE("from the egg's cup a jackhammer gets through the plating, from the rim too and with low eyes") {
     const Vector3 yolk{0, 4.08f, 0};
-    for (float beside : {0.0f, 1.9f}) {
+    for (float beside : {0.0f, 2.0f}) {
         CAPTURE(beside);
         AtTheEgg<PowerTool> at("Jackhammer");
         const Vector3 feet{0, -0.4f, -beside};
