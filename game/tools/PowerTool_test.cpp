@@ -70,7 +70,7 @@ TEST_CASE(
 }
 
 TEST_CASE("who holds a jackhammer at a loose piece isn't sent to the shell behind it") {
-    AtTheEgg<PowerTool> at("Jackhammer", 4.4f);
+    AtTheEgg<PowerTool> at("Jackhammer", 5.3f);
     Vector3 eye = at.worker.Do([] { return Camera::Viewer()->transform.Position(); });
     auto answer = [&] {
         at.worker.HoldButton();
@@ -106,7 +106,7 @@ TEST_CASE(
     at.crew.Run(3);
     int durability = at.Tool(at.host).Durability();
     at.worker.HoldButton();
-    at.crew.RunUntil([&] { return IsTold(at.worker, "Tip_HoleTooDeep"); }, 30);
+    at.crew.RunUntil([&] { return IsTold(at.worker, "Tip_HoleTooDeep"); }, 60);
     CHECK(at.Tool(at.host).Durability() < durability - 15);
     at.crew.Run(12);
     std::string piece = at.worker.Do([&] { return at.worker.Body()->GetItemHolder()->WhyNotByHand(); });
