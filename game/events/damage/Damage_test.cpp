@@ -118,9 +118,17 @@ TEST_CASE("a pipe bursts, the pit fills, and a crew member patches it with a buc
     CHECK(isMarked());
     CHECK(depth(guest) > 0.3f);
 
-    // Running through it ends badly.
+    // Hopping in it is safe: so one still gets onto the egg's cup.
     guest.Stand({5, -1.5f, -9}, {0, -1.5f, -9});
     crew.Run(0.7);
+    bool slipped = false;
+    for (int hop = 0; hop < 12; ++hop) {
+        guest.Tap(Key::Space);
+        for (int i = 0; i < 10; ++i) crew.Run(0.1), slipped |= guest.Body()->IsRagdolled();
+    }
+    CHECK_FALSE(slipped);
+
+    // Running through it ends badly.
     guest.Hold(Key::W), guest.Hold(Key::LeftShift);
     bool fell = false;
     for (int round = 0; round < 12 && !fell; ++round) {
