@@ -10,6 +10,8 @@
 #include "game/player/Player.h"
 #include "game/words/LocalizationManager.h"
 
+#include <utility>
+
 COMPONENT_CLASS(ObjectiveBanner) {
     FIELDS(label, canvasGroup, labelLayout, box, heightAtStation, widthAtStation, textSizeAtStation,
            fadeOutSeconds, fadeInSeconds, rowTypeFraction, showSound);
@@ -26,12 +28,11 @@ void ObjectiveBanner::Awake() {
 
 void ObjectiveBanner::Update() {
     if (!box || !label || !IsShowing()) return;
-    bool isAtStation = Player::IsAtScreen();
-    float textSize = isAtStation ? textSizeAtStation : _usualTextSize;
-    if (label->size == textSize) return;
-    label->size = textSize;
-    box->size = {isAtStation ? widthAtStation : _usualWidth, box->size->y};
-    box->SetAnchoredPosition({box->AnchoredPosition().x, isAtStation ? heightAtStation : _usualHeight});
+    bool wasAtStation = std::exchange(_isAtStation, Player::IsAtScreen());
+    if (_isAtStation == wasAtStation) return;
+    label->size = _isAtStation ? textSizeAtStation : _usualTextSize;
+    box->size = {_isAtStation ? widthAtStation : _usualWidth, box->size->y};
+    box->SetAnchoredPosition({box->AnchoredPosition().x, _isAtStation ? heightAtStation : _usualHeight});
     Reveal(label->visibleCharacters);
 }
 

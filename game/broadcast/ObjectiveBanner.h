@@ -68,5 +68,6 @@ private:
     void Reveal(int characters);
 
     RoutineHandle _routine, _fadeIn;
+    bool _isAtStation = false; // as the box stands now
     float _usualHeight = 0, _usualWidth = 0, _usualTextSize = 0;
 };
