@@ -11,9 +11,9 @@
 #include "game/services/SteamManager.h"
 
 COMPONENT_CLASS(MainMenuController) {
-    PRIVATE_FIELDS(mainPanel, hostPanel, joinPanel, settingsPanel, controlsPanel, leaderboardsPanel, logo,
-                   blackout, waitingEgg, reviewButton, reviewUrl, steadyFrameSeconds, steadyForSeconds,
-                   maxBlackoutHoldSeconds, blackoutInSeconds, blackoutOutSeconds);
+    PRIVATE_FIELDS(mainPanel, hostPanel, scrapPanel, joinPanel, settingsPanel, controlsPanel,
+                   leaderboardsPanel, logo, blackout, waitingEgg, reviewButton, reviewUrl, steadyFrameSeconds,
+                   steadyForSeconds, maxBlackoutHoldSeconds, blackoutInSeconds, blackoutOutSeconds);
     OPERATION(ShowMain);
     OPERATION(ShowHost);
     OPERATION(ShowJoin);
@@ -44,7 +44,7 @@ void MainMenuController::Start() {
 }
 
 void MainMenuController::Update() {
-    if (PressedPause()) GoBack();
+    if (PressedPause()) _current == _scrapPanel ? ShowHost() : void(GoBack());
 }
 
 Routine MainMenuController::Reveal() {
