@@ -5,6 +5,7 @@
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 #include "engine/objects/Tween.h"
+#include "engine/window/Window.h"
 #include "game/audio/WorldAudioDucker.h"
 #include "game/day/Day.h"
 #include "game/day/GamePause.h"
@@ -17,6 +18,7 @@
 #include "game/menus/DreamUI.h"
 #include "game/menus/UIShatter.h"
 #include "game/menus/ending/GameEndUI.h"
+#include "game/notices/LoadingScreen.h"
 #include "game/player/GameManager.h"
 #include "game/player/Player.h"
 #include "game/save/SaveManager.h"
@@ -24,9 +26,9 @@
 #include "game/words/LocalizedText.h"
 
 COMPONENT_CLASS(GameMenu) {
-    PRIVATE_FIELDS(cursor, inviteButton, unstuckButton, playersButton, root, mainPanel, settingsPanel,
-                   controlsPanel, keptNotes, playersPanel, blackout, pausedWorldVolume, pausedWorldMuffle,
-                   blackoutOutSeconds);
+    PRIVATE_FIELDS(cursor, inviteButton, unstuckButton, playersButton, closeNote, root, mainPanel,
+                   settingsPanel, controlsPanel, keptNotes, playersPanel, blackout, pausedWorldVolume,
+                   pausedWorldMuffle, blackoutOutSeconds);
     OPERATION(BackToGame);
     OPERATION(ShowMain);
     OPERATION(ShowSettings);
@@ -47,6 +49,7 @@ void GameMenu::Awake() {
     *s_instance = this;
     _root->gameObject.SetActive(false);
     _blackout->gameObject.SetActive(false);
+    Window::CloseAsked().Add(this, [this](bool& closes) { closes = closes && AgreesToClose(); });
 }
 
 void GameMenu::Update() {
@@ -85,6 +88,7 @@ void GameMenu::Open() {
     _inviteButton->SetActive(lobby && lobby->currentLobbyID != 0);
     _unstuckButton->SetActive(!Day::IsGameOver());
     _playersButton->SetActive(!MyNetworkManager::IsOfflineSession());
+    _closeNote->SetActive(false);
     for (const Ref<LocalizedText>& note : _keptNotes) note->SetKey(WhatIsKept());
     SnapTo(_mainPanel);
     Fade(*_root, true);
@@ -103,6 +107,16 @@ const char* GameMenu::WhatIsKept() {
     const ShiftSummaryManager* results = ShiftSummaryManager::Instance();
     bool isAtWork = Day::IsDayActive() && !(results && results->IsPresented());
     return isAtWork || save->IsSaving() ? "Menu_Kept_LastNight" : "Menu_Kept_All";
+}
+
+// It first says what would be lost, as it does beside its own ways out.
+bool GameMenu::AgreesToClose() {
+    bool isSafe = Day::IsGameOver() || std::string_view(WhatIsKept()) == "Menu_Kept_All";
+    if (isSafe || _closeNote->IsActive() || _quitting || LoadingScreen::Current().IsVisible()) return true;
+    if (!_isOpen) Open();
+    ShowMain();
+    _closeNote->SetActive(true);
+    return false;
 }
 
 void GameMenu::BackToGame() {

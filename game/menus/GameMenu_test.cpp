@@ -5,6 +5,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/ui/canvas/Canvas.h"
 #include "engine/ui/controls/Selectable.h"
+#include "engine/window/Window.h"
 #include "game/day/GamePause.h"
 #include "game/hosting/MyNetworkManager.h"
 #include "game/hud/PlayerHUD.h"
@@ -89,11 +90,14 @@ TEST_CASE("Escape opens a menu over the game, which stands still when nobody els
     CHECK(host.Do(&GameTime::Now) > time + 1);
     CHECK(Distance(feet(), place) > 0.5f);
 
-    host.Tap(Key::Escape);
-    crew.Run(0.5);
-    host.Do([] { GameObject::Find<GameMenu>()->QuitGame(); });
-    crew.Run(1.5);
-    CHECK(host.peer.IsQuitting());
+    // The window closes when it is told to twice, as today would be lost.
+    for (bool isWarned : {false, true}) {
+        host.Do(&Window::ClickClose);
+        crew.Run(1.5);
+        CHECK(isOpen());
+        CHECK(host.peer.IsQuitting() == isWarned);
+        TakePicture(crew, host, "closing");
+    }
 }
 
 TEST_CASE("the next game tells all it should, also when the last one was left in a cutscene") {
