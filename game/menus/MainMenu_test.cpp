@@ -94,6 +94,11 @@ TEST_CASE("a saved world is scrapped only by players who mean it") {
     };
     CHECK(rows("dpad/down") == "Play Play Play Offline Chill Back ");
     CHECK(rows("dpad/up") == "Back Chill Offline Play Play Play ");
+    visitor.Press("dpad/down");
+    GameObject* ofEmptySlot = EventSystem::Current()->Selected();
+    visitor.Press("dpad/left");
+    CHECK(EventSystem::Current()->Selected() == ofEmptySlot);
+    visitor.Press("dpad/up");
 
     for (bool means : {false, true}) {
         visitor.Press("dpad/left");

@@ -113,6 +113,7 @@ Selectable* Selectable::Find(MoveDirection direction) const {
         Vector2 gap(Max(Abs(way.x) - (r.width + own.width) / 2, 0),
                     Max(Abs(way.y) - (r.height + own.height) / 2, 0));
         float along = Abs(Dot(gap, ahead)), across = gap.x + gap.y - along;
+        if (along == 0 && across > 0) continue; // beside it, not ahead
         float cost = along + 3 * across + 0.1f * way.Length();
         if (cost < least) least = cost, nearest = other;
     }
