@@ -109,10 +109,12 @@ const char* GameMenu::WhatIsKept() {
     return isAtWork || save->IsSaving() ? "Menu_Kept_LastNight" : "Menu_Kept_All";
 }
 
-// It first says what would be lost, as it does beside its own ways out.
+// The first click on its close button only opens the menu, which says what would be lost.
 bool GameMenu::AgreesToClose() {
-    bool isSafe = Day::IsGameOver() || std::string_view(WhatIsKept()) == "Menu_Kept_All";
-    if (isSafe || _closeNote->IsActive() || _quitting || LoadingScreen::Current().IsVisible()) return true;
+    bool isKept = std::string_view(WhatIsKept()) == "Menu_Kept_All";
+    bool harmsNobody = Day::IsGameOver() || (isKept && GameManager::PlayerCount() <= 1);
+    if (harmsNobody || _closeNote->IsActive() || _quitting || LoadingScreen::Current().IsVisible())
+        return true;
     if (!_isOpen) Open();
     ShowMain();
     _closeNote->SetActive(true);
