@@ -108,7 +108,7 @@ void StartSession(const Options& options, Transport& udp) {
     const SettingsManager* settings = SettingsManager::Instance();
     if (!options.headless && settings && settings->LostSome())
         LoadingScreen::Current().ShowError("Error_SettingsLost");
-    // Without what is there, no host knows the player again. The program's end tries once more to write it.
+    // Hosts know players by a key in there. The program tries once more to write it when it ends.
     bool isForgotten = !options.headless && Peer::Current().GetPreferences().IsBehind();
     if (isForgotten) LoadingScreen::Current().ShowError("Error_DiskFull");
     // An invitation goes before what a player always starts with. SteamLobby follows it.

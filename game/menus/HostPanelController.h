@@ -13,7 +13,7 @@ class HostPanelController : public Component {
 public:
     void PlaySlot(int slot);
     void AskToScrap(int slot);
-    void Scrap(); // what was asked about
+    void Scrap(); // the world in question
 
 protected:
     void Awake() override;
@@ -33,6 +33,6 @@ private:
 
     std::vector<Ref<SaveSlotUI>> _slots;
     std::vector<std::pair<Ref<Toggle>, int Settings::*>> _options;
-    int _scrapped = 0;    // the slot in question
+    int _scrapped = 0;    // slot that the question is about
     bool _starts = false; // a game
 };

@@ -37,7 +37,7 @@ private:
 
     // Set in the scene.
     Ref<CanvasGroup> _mainPanel, _hostPanel, _joinPanel, _settingsPanel, _controlsPanel, _leaderboardsPanel;
-    Ref<CanvasGroup> _scrapPanel; // asks before a world of the host panel is gone
+    Ref<CanvasGroup> _scrapPanel; // asks before a saved world is gone
     Ref<CanvasGroup> _logo;       // not behind the large panels, which need its room
     Ref<CanvasGroup> _blackout;
     Ref<GameObject> _waitingEgg; // on it, until the menu shows itself

@@ -100,6 +100,11 @@ TEST_CASE("a saved world is scrapped only by players who mean it") {
     CHECK(EventSystem::Current()->Selected() == ofEmptySlot);
     visitor.Press("dpad/up");
 
+    visitor.Press("dpad/left");
+    for (int hit = 0; hit < 4; ++hit) { // one too many, on "Keep"
+        for (float held : {1, 0}) visitor.gamepad.Set("buttonSouth", held), visitor.Run(0.04);
+    }
+    visitor.Run(0.5);
     for (bool means : {false, true}) {
         visitor.Press("dpad/left");
         strike("Delete");
@@ -115,7 +120,7 @@ TEST_CASE("a saved world is scrapped only by players who mean it") {
     CHECK(SaveSlots::SlotExists(2));
 }
 
-TEST_CASE("who can't join is told what to do about it") {
+TEST_CASE("players who can't join are told what to do about it") {
     MenuVisitor visitor;
     UdpTransport udp([] { return Time::Unscaled(); });
     MyNetworkManager& manager = *MyNetworkManager::Instance();

@@ -36,8 +36,8 @@ public:
     };
     Tints tints;
 
-    // Where Move leads from here: to the control named for that direction, otherwise to the nearest one there. A
-    // control that leads nowhere is found by none, so that only one that names it leads there.
+    // Where Move leads from here: to the control named for that direction, otherwise to the nearest one there. It
+    // never leads to a control that itself leads nowhere, unless that one is named.
     enum Navigation : uint8_t { Nowhere, Horizontal, Vertical, Automatic };
     Navigation navigation = Automatic;
     Ref<Selectable> left, above, right, below;
