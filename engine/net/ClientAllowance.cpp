@@ -40,7 +40,7 @@ ClientAllowance::Share& ClientAllowance::ShareOf(const Connection& client) {
 // everything they struck in the meantime arrives at once.
 ClientAllowance& ClientAllowance::Work() {
     struct Work : ClientAllowance {
-        Work() : ClientAllowance(10, 100) {}
+        Work() : ClientAllowance(5, 100) {}
     };
     static PeerLocal<Work> s_work;
     return *s_work;

@@ -172,7 +172,7 @@ int ShiftSummaryManager::ReadyCount() const {
 
 bool ShiftSummaryManager::AllPlayersReady() const {
     constexpr double LongestSilence = 8; // seconds; whose program has died holds nobody up
-    constexpr double LongestWait = 120;  // for the others, where nobody sits at the host who could kick them
+    constexpr double LongestWait = 120;  // for everyone else, if nobody sits at the host to kick them
     const Connection* host = NetworkServer::OwnClient();
     bool hostPlays = host && host->Player();
     if (!hostPlays && !_readyPlayers.Empty() && Time::Unscaled() > _firstReadyAt + LongestWait) return true;
