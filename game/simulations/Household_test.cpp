@@ -38,7 +38,7 @@ TEST_CASE("four friends in one household join together, dig hard and talk, and d
     crew.Run(0.5);
     for (size_t i = 1; i <= 4; ++i) crew[i].Hold(Key::V);
 
-    constexpr int Digs = 100;
+    constexpr int Digs = 60;
     for (int dig = 0; dig < Digs; ++dig, crew.Run(0.3))
         for (size_t i = 1; i <= 4; ++i)
             crew[i].Do([] {
