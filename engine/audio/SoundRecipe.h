@@ -27,8 +27,7 @@
 //   pluck      hertz or notes: a string
 //   sound      the path of another sound; `pitch` changes its speed
 //   speech     English text that a voice reads; `pitch` changes its speed
-// for tones: wave ("sine", "triangle", "square", "saw"), detune (cents between three copies), fm (how
-// strongly
+// for tones: wave ("sine", "triangle", "square", "saw"), detune (cents between three copies), fm (how far
 //   a second tone at fmRatio times the first bends it), vibrato (half tones) and vibratoRate (hertz)
 // its envelope: at (seconds), attack, hold, decay (until 60 dB down; without it, the layer lasts to the end),
 //   volume (decibels), tremolo (0..1) and tremoloRate, flutter (0..1: irregular)
