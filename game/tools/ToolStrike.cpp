@@ -36,18 +36,13 @@ static bool IsLoosePiece(GameObject& object) {
 
 bool TryCastHit(Ray ray, float radius, float range, const HeldItem& self, const Player* ignored,
                 RaycastHit& hit) {
-    RaycastHit hits[64];
-    size_t count = Physics::SphereCastAll(ray.origin, radius, ray.direction, hits, range);
-    const RaycastHit* nearest = nullptr;
-    for (const RaycastHit& each : std::span(hits, count)) {
+    auto counts = [&](const RaycastHit& each) {
         GameObject& object = each.collider->gameObject;
-        if (object.GetInParents<HeldItem>() == &self ||
-            (ignored && object.GetInParents<Player>() == ignored) || IsLoosePiece(object))
-            continue;
-        if (!nearest || each.distance < nearest->distance) nearest = &each;
-    }
-    if (nearest) hit = *nearest;
-    return nearest != nullptr;
+        return object.GetInParents<HeldItem>() != &self &&
+               !(ignored && object.GetInParents<Player>() == ignored) && !IsLoosePiece(object);
+    };
+    return Physics::SphereCast(ray.origin, radius, ray.direction, hit, range, Physics::UsualLayers,
+                               Physics::Triggers::Hit, counts);
 }
 
 bool TryGetAimHit(const HeldItem& tool, float radius, float range, RaycastHit& hit) {

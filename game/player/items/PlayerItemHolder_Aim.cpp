@@ -59,19 +59,18 @@ static InteractionStation* SeatAt(const RaycastHit& hit) {
 // A box stands for each thing, and around a pickaxe or above a seat it is mostly air: one looks past it, at what lies
 // behind.
 void PlayerItemHolder::LookPastBoxes(Vector3 direction, RaycastHit& hit) const {
-    RaycastHit hits[16];
-    size_t count = Physics::RaycastAll(_aimOrigin, direction, hits, interactRange, Reachable());
-    Physics::SortByDistance(std::span(hits, count));
-    for (const RaycastHit& each : std::span(hits, count)) {
+    auto counts = [&](const RaycastHit& each) {
         InteractionStation* seat = SeatAt(each);
         const HeldItem* item = FreeItemAt(each);
-        if (!seat && !item) return;
-        if (seat && _player && !seat->CanEnter(*_player)) continue;
-        if (IsLookedAt(seat ? seat->gameObject : item->gameObject, _aimOrigin, direction)) {
-            hit = each;
-            return;
-        }
-    }
+        if (!seat && !item) return true;
+        return !(seat && _player && !seat->CanEnter(*_player)) &&
+               IsLookedAt(seat ? seat->gameObject : item->gameObject, _aimOrigin, direction);
+    };
+    RaycastHit seen;
+    if (Physics::Raycast(_aimOrigin, direction, seen, interactRange, Reachable(), Physics::Triggers::Hit,
+                         counts) &&
+        (SeatAt(seen) || FreeItemAt(seen)))
+        hit = seen;
 }
 
 // Some are used where they lie.
@@ -130,14 +129,14 @@ bool PlayerItemHolder::IsHidden(const HeldItem& item, Vector3 place) const {
     constexpr float Close = 0.1f;
     Vector3 way = place - _aimOrigin, direction = way.Normalized();
     float range = way.Length() - Close;
-    RaycastHit hits[16];
-    size_t count = Physics::RaycastAll(_aimOrigin, direction, hits, range, Reachable() & ~items);
-    return std::ranges::any_of(std::span(hits, count), [&](const RaycastHit& hit) {
+    auto hides = [&](const RaycastHit& hit) {
         const GameObject& thing = hit.collider->gameObject;
         bool isSeen = thing.GetInChildren<MeshRenderer>();
         return thing.GetInParents<HeldItem>() != &item &&
                (!isSeen || IsLookedAt(thing, _aimOrigin, direction, range));
-    });
+    };
+    return Physics::Raycast(_aimOrigin, direction, range, Reachable() & ~items, Physics::Triggers::Hit,
+                            hides);
 }
 
 // Things that lie on a desk come before the desk.
