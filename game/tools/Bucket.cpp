@@ -140,7 +140,7 @@ std::string Bucket::WhyNothing() const {
     bool seesThing = ToolStrike::TryGetAimHit(*this, Thin, collectRange, hit);
     const auto* item = seesThing ? hit.collider->gameObject.GetInParents<HeldItem>() : nullptr;
     if (dynamic_cast<const FreedDeposit*>(item)) return "Tip_CarryDeposit";
-    PlayerItemHolder::Target target = holder->FindInteractTarget();
+    const PlayerItemHolder::Target& target = holder->AimsAt();
     if (target.refused) return "Info_HandsFull";
     if (target.item || (item && !item->holder)) return "Tip_BucketNotThat";
     std::string why = holder->WhyNotAt(hit);
