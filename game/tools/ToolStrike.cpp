@@ -154,8 +154,8 @@ static const char* WhyNotByTool(const HeldItem& item) {
     constexpr double FallsOut = 2; // seconds
     const auto* deposit = dynamic_cast<const FreedDeposit*>(&item);
     if (deposit && deposit->IsStuck()) return "Tip_DepositStuck";
-    bool isForHands = item.MayBeTaken() && !item.PickupLocked && !item.holder && !item.IsBroken() &&
-                      !(deposit && deposit->WantsStrikeEvents());
+    bool isForHands =
+        item.MayBeTaken() && item.IsFree() && !item.IsBroken() && !(deposit && deposit->WantsStrikeEvents());
     if (!isForHands || Time::Unscaled() < item.PickupLockSince + FallsOut) return "";
     const Player* player = Player::Local();
     return player && player->GetItemHolder()->CanTake(item) ? "Tip_DepositLoose" : "Info_HandsFull";

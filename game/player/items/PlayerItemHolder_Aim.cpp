@@ -35,11 +35,9 @@ bool PlayerItemHolder::CanTakeAnotherItem() const {
 // For what burns, hands let go of all else.
 bool PlayerItemHolder::CanTake(const HeldItem& item) const { return item.IsUrgent() || CanTakeAnotherItem(); }
 
-static bool IsFree(const HeldItem& item) { return !item.holder && !item.IsBroken() && !item.PickupLocked; }
-
 HeldItem* PlayerItemHolder::FreeItemAt(const RaycastHit& hit) const {
     auto* item = hit.collider->gameObject.GetInParents<HeldItem>();
-    return item && IsFree(*item) ? item : nullptr;
+    return item && item->IsFree() && !item->IsBroken() ? item : nullptr;
 }
 
 static bool IsLookedAt(const GameObject& thing, Vector3 origin, Vector3 direction, float range = 1e30f) {
@@ -182,7 +180,8 @@ void PlayerItemHolder::DecideTarget() {
 bool PlayerItemHolder::IsStillThere(const Target& target) {
     if (target.station) return target.station->CanEnter(*_player);
     if (target.interactable) return target.interactable->CanInteract(*this);
-    return target.item && IsFree(*target.item) && CanTake(*target.item);
+    const HeldItem* item = target.item.Get();
+    return item && item->IsFree() && !item->IsBroken() && CanTake(*item);
 }
 
 // A key press answers the last picture.
@@ -272,7 +271,7 @@ PlayerItemHolder::Target PlayerItemHolder::FindAimedTarget() {
 void PlayerItemHolder::LeadToSatchel() const {
     constexpr float AtHand = 1.8f, Seconds = 20;
     std::vector<SatchelItem*> satchels = GameObject::FindAll<SatchelItem>();
-    std::erase_if(satchels, [](const SatchelItem* each) { return each->holder || each->PickupLocked; });
+    std::erase_if(satchels, [](const SatchelItem* each) { return !each->IsFree(); });
     bool helps = UnlockedSlots() < HotbarSlots::Most && (!_currentItem || _currentItem->CanPocket());
     if (satchels.empty() || !helps) return;
     SatchelItem* nearest = *std::ranges::min_element(satchels, {}, [&](const SatchelItem* each) {

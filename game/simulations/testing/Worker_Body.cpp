@@ -332,7 +332,7 @@ Routine Worker::Take(Choice choice, bool& has) {
     auto findFree = [&] {
         std::vector<HeldItem*> free = GameObject::FindAll<HeldItem>();
         std::erase_if(free, [&](HeldItem* item) {
-            return item->holder || item->IsBroken() || item->PickupLocked || !choice(*item) ||
+            return !item->IsFree() || item->IsBroken() || !choice(*item) ||
                    std::ranges::find(_outOfReach, item) != _outOfReach.end();
         });
         return free;
