@@ -91,6 +91,17 @@ TEST_CASE("a cast does not hit what it starts in") {
     CHECK(hit.distance == 0);
 }
 
+TEST_CASE("a box that a ray misses doesn't change what it hit before") {
+    SmallWorld world;
+    for (float x = 0; x < 10; x += 2) world.Box({x, 0, 0}, {1, 1, 1});
+    world.Box({0, -3, 0}, {100, 1, 100});
+    for (float x = 0; x < 10; x += 2) {
+        RaycastHit hit;
+        REQUIRE(Physics::Raycast({x, 0.1f, 0}, {0.1f, -0.4f, 1}, hit)); // begins in one
+        CHECK(Near(hit.normal, Up));
+    }
+}
+
 TEST_CASE("meshes are one-sided, unless back faces are asked for") {
     SmallWorld world;
     world.MeshAt({}, Square());

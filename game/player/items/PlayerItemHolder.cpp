@@ -66,16 +66,20 @@ void PlayerItemHolder::UpdateSeated(Quaternion cameraRotation, Vector3 cameraPos
     UpdateInteractionHand();
 }
 
-// On slow machines a button is let go and pressed anew from one frame to the next.
+// On slow machines a button is released and pressed again from one frame to the next. A press that the item hasn't
+// answered yet isn't over.
 void PlayerItemHolder::TakeUses(const Input& input) {
+    const bool waits = _use && !_wasUsing, waitsToo = _secondaryUse && !_wasSecondaryUsing;
     if (input.usePressed && std::exchange(_wasUsing, false) && _currentItem) _currentItem->OnUseStop();
     if (input.secondaryUsePressed && std::exchange(_wasSecondaryUsing, false) && _currentItem)
         _currentItem->OnSecondaryUseStop();
-    _use = input.use;
-    _secondaryUse = input.secondaryUse;
+    _use = input.use || waits;
+    _secondaryUse = input.secondaryUse || waitsToo;
 }
 
+// An item that was just taken answers as soon as the server has given it to the player.
 void PlayerItemHolder::DispatchItemUse() {
+    if (_currentItem && !_currentItem->IsOwner()) return;
     // A hook may drop the item: each asks anew.
     if (_currentItem && _use) _wasUsing ? _currentItem->OnUseHeld() : _currentItem->OnUseStart();
     if (_currentItem && !_use && _wasUsing) _currentItem->OnUseStop();
