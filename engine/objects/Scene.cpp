@@ -57,6 +57,7 @@ private:
         std::string file = Assets::FindFile(path, {".json"});
         Json json = Json::Load(file);
         Assets::InFile(file, [&] {
+            json.CheckKeys("scene", {"objects", "include"});
             _reader.BeginFile(file);
             for (const Json& object : json["objects"].Elements())
                 _reader.Read(object, nullptr, [&](GameObject& made) { objects.push_back(&made); });
