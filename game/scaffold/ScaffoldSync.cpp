@@ -2,7 +2,6 @@
 
 #include "engine/base/Log.h"
 #include "engine/math/Random.h"
-#include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "game/daycycle/DailyTaskManager.h"
@@ -215,9 +214,7 @@ ScaffoldSync::ShakenBolts ScaffoldSync::ServerShakeBolts(float boltFraction, flo
 }
 
 void ScaffoldSync::ServerTell(const Connection* worker, const char* tip) {
-    const NetworkIdentity* player = worker ? worker->Player() : nullptr;
-    if (auto* controller = player ? player->gameObject.Get<PlayerController>() : nullptr)
-        controller->ServerShowTip(tip);
+    if (PlayerController* player = PlayerController::Of(worker)) player->ServerShowTip(tip);
 }
 
 void ScaffoldSync::RefreshFlightVolume(const ScaffoldPieceData& piece) const {
