@@ -202,7 +202,7 @@ ScaffoldSync::ShakenBolts ScaffoldSync::ServerShakeBolts(float boltFraction, flo
     float most = Max(least, Min(0.95f, Max(partialLoss.x, partialLoss.y)));
 
     Random& random = Peer::Current().GetRandom();
-    for (int i = 0; i < shaken; ++i) std::swap(bolts[size_t(i)], bolts[size_t(random.Int(i, count))]);
+    Shuffle(bolts, random);
     for (int i = 0; i < shaken; ++i) {
         auto [pieceId, bolt] = bolts[size_t(i)];
         const ScaffoldPieceData* piece = _manager->Grid().GetPiece(pieceId); // others may have fallen on it
