@@ -123,8 +123,6 @@ float LoadProgress() { return s_state->waiting ? 0.0f : 1.0f; }
 
 const std::string& LoadFailure() { return s_state->failure; }
 
-void Unload(Scene& scene) { World::Current().RemoveScene(scene); }
-
 // There is always one: objects that code makes before any scene is loaded stand in an empty scene.
 Scene& Active() {
     World& world = World::Current();

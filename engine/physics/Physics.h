@@ -40,7 +40,6 @@ enum class StartTouches {
 }; // what a sphere touches at its start: with distance 0, if asked for
 
 Vector3 Gravity();
-void SetGravity(Vector3 gravity);
 
 bool Raycast(Vector3 origin, Vector3 direction, RaycastHit& hit, float maxDistance = Anywhere,
              uint32_t layers = UsualLayers, Triggers triggers = Triggers::Hit);
