@@ -52,7 +52,6 @@ public:
 
     // The character that a key types on the present keyboard layout, or its name.
     const std::string& Label() const { return _label; }
-    const std::string& ShortLabel() const { return _shortLabel; }
     std::string Text() const; // the shorter one, with that of its stick or wheel: "A", "D-Pad Up"
 
     float Value() const { return _value.x; }

@@ -112,8 +112,6 @@ namespace Physics {
 
 Vector3 Gravity() { return Simulation::Current().gravity; }
 
-void SetGravity(Vector3 gravity) { Simulation::Current().gravity = gravity; }
-
 bool Raycast(Vector3 origin, Vector3 direction, RaycastHit& hit, float maxDistance, uint32_t layers,
              Triggers triggers, const Filter& filter) {
     return Caster{origin, direction, maxDistance, layers, triggers}.Nearest(filter, &hit);

@@ -44,7 +44,6 @@ enum class StartTouches {
 using Filter = std::function<bool(const RaycastHit&)>;
 
 Vector3 Gravity();
-void SetGravity(Vector3 gravity);
 
 bool Raycast(Vector3 origin, Vector3 direction, RaycastHit& hit, float maxDistance = Anywhere,
              uint32_t layers = UsualLayers, Triggers triggers = Triggers::Hit, const Filter& filter = {});

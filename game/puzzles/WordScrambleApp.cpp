@@ -39,9 +39,7 @@ void WordScrambleApp::Deal() {
 
 std::string WordScrambleApp::Scramble(const std::string& word, Random& random) {
     std::string letters = word;
-    for (int tries = 0; tries <= 100 && letters == word; ++tries)
-        for (size_t n = letters.size(); n > 1; --n)
-            std::swap(letters[size_t(random.Int(0, int(n)))], letters[n - 1]);
+    for (int tries = 0; tries <= 100 && letters == word; ++tries) Shuffle(letters, random);
     return letters;
 }
 

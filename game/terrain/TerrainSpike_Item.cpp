@@ -1,7 +1,6 @@
 #include "engine/base/Log.h"
 #include "engine/data/Format.h"
 #include "engine/net/Connection.h"
-#include "engine/net/NetworkIdentity.h"
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
@@ -47,7 +46,7 @@ void TerrainSpike::OnUseStart() {
 // Nobody drives it in from across the hall.
 void TerrainSpike::CmdEmbed(Connection& sender, Vector3 point, Vector3 normal) {
     constexpr float Slack = 2;
-    auto* controller = sender.Player() ? sender.Player()->gameObject.Get<PlayerController>() : nullptr;
+    const PlayerController* controller = PlayerController::Of(&sender);
     const Player* player = controller ? controller->player.Get() : nullptr;
     if (player && Distance(player->WorldPosition() + Vector3::Up(), point) <= _embedReach + Slack)
         ServerEmbed(point, normal);

@@ -75,7 +75,7 @@ bool Blowtorch::IsStickAStepAway() const {
 void Blowtorch::CmdIgnite(Connection& sender, Ref<NetworkIdentity> target) {
     auto* stick = target ? target->gameObject.Get<Dynamite>() : nullptr;
     if (!stick) return;
-    const auto* player = sender.Player() ? sender.Player()->gameObject.Get<PlayerController>() : nullptr;
+    const PlayerController* player = PlayerController::Of(&sender);
     stick->Ignite(player ? uint64_t(player->steamId) : 0);
 }
 
