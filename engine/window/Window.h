@@ -40,7 +40,6 @@ public:
     void SetSwapInterval(int interval); // 0: as fast as it goes, 1: with the display, 2: every other time
     bool HasFocus() const;
     bool IsMinimized() const;
-    Event<bool> focusChanged;
 
     // Everything that happened since the last call. The frame's input step does this; what is not for input
     // goes to `eventReceived`.
