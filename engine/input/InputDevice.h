@@ -91,6 +91,7 @@ public:
     void Set(std::string_view control, float value) { Set(control, Vector2{value, 0}); }
     void Set(std::string_view control, Vector2 value);
     void Set(Key key, bool down);
+    void LetGo(); // of all buttons and sticks
 
     // What a key types on the present keyboard layout.
     void SetLabel(Key key, std::string label);

@@ -40,7 +40,6 @@ public:
     void SetSwapInterval(int interval); // 0: as fast as it goes, 1: with the display, 2: every other time
     bool HasFocus() const;
     bool IsMinimized() const;
-    Event<bool> focusChanged;
 
     // A player clicks its close button, which ends the program unless somebody has a question first.
     static Event<bool&>& CloseAsked();
