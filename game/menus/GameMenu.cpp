@@ -16,7 +16,6 @@
 #include "game/hosting/SteamLobby.h"
 #include "game/hud/HudCurtain.h"
 #include "game/menus/UIShatter.h"
-#include "game/menus/ending/GameEndUI.h"
 #include "game/notices/LoadingScreen.h"
 #include "game/player/GameManager.h"
 #include "game/player/Player.h"

@@ -134,17 +134,17 @@ Vector3 Bucket::ModifyDropVelocity(Vector3 velocity) const {
 }
 
 // What stands there may want something else, or something else wants what lies there.
-std::string Bucket::WhyNothing() const {
+Tips::Tip Bucket::WhyNothing() const {
     constexpr float Thin = 0.01f;
     RaycastHit hit;
     bool seesThing = ToolStrike::TryGetAimHit(*this, Thin, collectRange, hit);
     const auto* item = seesThing ? hit.collider->gameObject.GetInParents<HeldItem>() : nullptr;
-    if (dynamic_cast<const FreedDeposit*>(item)) return "Tip_CarryDeposit";
+    if (dynamic_cast<const FreedDeposit*>(item)) return {"Tip_CarryDeposit"};
     const PlayerItemHolder::Target& target = holder->AimsAt();
-    if (target.refused) return "Info_HandsFull";
-    if (target.item || (item && !item->holder)) return "Tip_BucketNotThat";
-    std::string why = holder->WhyNotAt(hit);
-    return why.empty() ? "Tip_BucketNothing" : why;
+    if (target.refused) return {"Info_HandsFull"};
+    if (target.item || (item && !item->holder)) return {"Tip_BucketNotThat"};
+    Tips::Tip why = holder->WhyNotAt(hit);
+    return why ? why : Tips::Tip{"Tip_BucketNothing"};
 }
 
 void Bucket::OnUseStart() {

@@ -17,6 +17,7 @@
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/GameEndController.h"
 #include "game/facility/BadgeReader.h"
+#include "game/facility/Bed.h"
 #include "game/facility/LabGateway.h"
 #include "game/facility/QuartersRoom.h"
 #include "game/fleet/garage/GarageDoor.h"
@@ -92,6 +93,7 @@ TEST_CASE("a chicken runs from players, and every peer sees it there") {
     Vector3 seen = hunt.PlaceOf(hunt.guest);
     CHECK(Distance(seen, hunt.PlaceOf(hunt.host)) < 4); // it runs 10 m/s
     CHECK(Distance(seen, {-5, 0.2f, -16}) > 2);
+    CHECK(LastTip(hunt.guest) == "Tip_SpecimenPanics");
     hunt.crew.Run(14); // it has calmed down
     Vector3 near = hunt.PlaceOf(hunt.host) + Vector3(1.5f, 0, 0);
     hunt.guest.Stand(near, hunt.PlaceOf(hunt.host));
@@ -100,6 +102,14 @@ TEST_CASE("a chicken runs from players, and every peer sees it there") {
     TakePicture(hunt.crew, hunt.host, "chicken", hunt.PlaceOf(hunt.host) + Vector3(0.9f, 0.7f, 0.9f),
                 hunt.PlaceOf(hunt.host) + Vector3(0, 0.35f, 0));
     CHECK(chicken);
+    hunt.crew.RunUntil([&] { return IsTold(hunt.guest, "Tip_CatchSpecimen"); }, 15);
+
+    Vector3 bed = hunt.guest.Do([] { return Bed::GetForPlayer(1)->SleepPoint()->Position(); });
+    hunt.guest.Stand({bed.x, 0, bed.z + 1.1f}, bed);
+    hunt.crew.Run(0.7);
+    hunt.guest.Tap(Key::E);
+    hunt.crew.Run(0.5);
+    CHECK(LastTip(hunt.guest) == "Tip_BedDuringHunt");
 }
 
 // Runs to where the chicken was a moment ago, and presses E soon after it is in reach: the seconds until it has it.

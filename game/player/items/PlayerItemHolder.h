@@ -15,6 +15,7 @@
 #include "engine/objects/Routine.h"
 #include "engine/physics/Physics.h"
 #include "game/audio/SoundDefinition.h"
+#include "game/notices/Tips.h"
 #include "game/player/Interactable.h"
 #include "game/player/items/HoldContext.h"
 #include "game/player/items/HoldHand.h"
@@ -70,7 +71,7 @@ public:
     const char* WhyNoHand() const { return CanTakeAnotherItem() ? "Tip_HandNeeded" : "Info_HandsFull"; }
     // Of loose pieces that one looks at, as the key of a tip; empty: there are none.
     const char* WhyNotByHand() const;
-    std::string WhyNotAt(const RaycastHit& hit) const; // as what is there says it
+    Tips::Tip WhyNotAt(const RaycastHit& hit) const; // as what is there says it
     bool CanTakeAnotherItem() const;
     bool CanTake(const HeldItem& item) const;
     float InteractRange() const { return interactRange; }

@@ -328,29 +328,34 @@ bool PlayerItemHolder::WouldBeOfUse(const RaycastHit& hit) {
            (interactable && interactable->CanInteract(*this)) || (FreeItemAt(hit) && CanTakeAnotherItem());
 }
 
-std::string PlayerItemHolder::WhyNotAt(const RaycastHit& hit) const {
-    if (!hit.collider) return "";
+Tips::Tip PlayerItemHolder::WhyNotAt(const RaycastHit& hit) const {
+    if (!hit.collider) return {};
     const GameObject& object = hit.collider->gameObject;
     const auto* thing = object.Get<::Interactable>();
     const auto* station = object.GetInParents<InteractionStation>();
     const auto* stuck = object.GetInParents<INotForHands>();
-    std::string why = thing ? thing->WhyNot(*this) : station ? station->WhyNot() : "";
-    return why.empty() && stuck ? stuck->WhyNot(*this) : why;
+    Tips::Tip why;
+    if (thing)
+        why = {thing->WhyNot(*this)};
+    else if (station)
+        why = station->WhyNot();
+    if (!why && stuck) why = {stuck->WhyNot(*this)};
+    return why;
 }
 
 void PlayerItemHolder::ExplainRefusal(const Target& seen) {
     RaycastHit hit =
         seen.thing ? RaycastHit{.collider = seen.thing.Get(), .point = seen.point} : HitWithinAStep();
-    std::string why = WhyNotAt(hit);
-    if (why.empty() && seen.refused) {
-        why = "Info_HandsFull";
+    Tips::Tip why = WhyNotAt(hit);
+    if (!why && seen.refused) {
+        why = {"Info_HandsFull"};
         LeadToSatchel();
     }
-    if (why.empty()) why = WhyNotByHand();
+    if (!why) why = {WhyNotByHand()};
     bool isOfUse = hit.collider && WouldBeOfUse(hit) && CanStepTo(hit.point);
-    if (why.empty() && (isOfUse || SeesItemWithin(interactRange + AStep) || ToolMarksItem()))
-        why = "Info_OutOfReach";
-    if (!why.empty()) Tips::Explain(why);
+    if (!why && (isOfUse || SeesItemWithin(interactRange + AStep) || ToolMarksItem()))
+        why = {"Info_OutOfReach"};
+    if (why) Tips::Explain(why);
 }
 
 void PlayerItemHolder::Perform(const Target& target) {
