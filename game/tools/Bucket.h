@@ -72,7 +72,7 @@ private:
     Aim FindBestPickup(float range) const;
     std::string WhyNothing() const;
 
-    void CmdCollect(int pickupId) { ServerCollectPickup(pickupId); }
+    void CmdCollect(Connection& sender, int pickupId);
     void RpcAnimateCollect(int pickupId, int units, ResourceType type);
     void RpcSpendEffect(ResourceType type);
 

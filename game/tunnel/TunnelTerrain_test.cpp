@@ -4,6 +4,7 @@
 #include "engine/math/Random.h"
 #include "engine/objects/GameObject.h"
 #include "game/player/testing/PlayerCrew.h"
+#include "game/settings/DebugConsole.h"
 #include "game/terrain/DugLayers.h"
 #include "game/terrain/TerrainType.h"
 #include "game/tunnel/TunnelDrainRoute.h"
@@ -34,6 +35,7 @@ void DigAtRandom(SessionMember& member, Random& random) {
 TEST_CASE("a crew digs into the tunnel; who joins, and who loads the world, finds it as it is") {
     PlayerCrew crew(2);
     crew.RunUntil([&] { return crew[0].InWorld() && crew[1].InWorld(); }, 60);
+    crew.Host().Do([] { DebugConsole::CheatsUnlocked() = true; }); // nobody has to go there
     auto sameAsHost = [&](size_t i) {
         return TunnelOf(crew[i]).Field().density == TunnelOf(crew.Host()).Field().density;
     };
