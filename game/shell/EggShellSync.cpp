@@ -2,6 +2,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/geometry/Mesh.h"
+#include "engine/net/ClientAllowance.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/FrameBudget.h"
@@ -16,7 +17,6 @@
 #include "game/player/items/ClientHands.h"
 #include "game/save/SaveManager.h"
 #include "game/services/Achievements.h"
-#include "game/session/ClientAllowance.h"
 #include "game/shell/EggShellManager.h"
 #include "game/shell/PeeledChunk.h"
 #include "game/terrain/EggTerrainSync.h"

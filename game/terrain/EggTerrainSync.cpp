@@ -1,6 +1,7 @@
 #include "game/terrain/EggTerrainSync.h"
 
 #include "engine/base/Log.h"
+#include "engine/net/ClientAllowance.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/FrameBudget.h"
 #include "engine/objects/GameObject.h"
@@ -10,7 +11,6 @@
 #include "game/player/items/ClientHands.h"
 #include "game/save/SaveManager.h"
 #include "game/services/Achievements.h"
-#include "game/session/ClientAllowance.h"
 #include "game/settings/DebugConsole.h"
 #include "game/terrain/DepositCarveShape.h"
 #include "game/terrain/EggContents.h"

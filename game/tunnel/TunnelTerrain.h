@@ -10,9 +10,9 @@
 #pragma once
 
 #include "engine/base/OrderedSet.h"
+#include "engine/net/ClientAllowance.h"
 #include "engine/net/NetworkComponent.h"
 #include "game/deposits/DepositField.h"
-#include "game/session/ClientAllowance.h"
 #include "game/terrain/IDiggableTerrain.h"
 #include "game/tunnel/TunnelField.h"
 #include "game/tunnel/TunnelSaveData.h"
@@ -121,6 +121,7 @@ private:
                             std::vector<uint8_t> part);
     void RpcSnapshotPart(int transfer, int index, int count, std::vector<uint8_t> part);
     void RpcResetToVirgin();
+    void SendSnapshots();                  // to whoever awaits one
     void SendSnapshot(Connection* target); // none: all clients
     void ReceiveSnapshotPart(int transfer, int index, int count, std::span<const uint8_t> part);
     std::span<const uint8_t> DensityBytes() const;
@@ -163,7 +164,8 @@ private:
     TunnelField::Removed _removed{};       // by the present dig, in samples
     std::array<float, 8> _pendingVolume{}; // that is still to be paid
 
-    ClientAllowance _snapshots{0.1f, 3}; // that one client may ask for: each takes long to pack
+    ClientAllowance _snapshots{0.1, 3}; // each takes long to pack
+    std::vector<Ref<Connection>> _awaitSnapshot;
     int _txTransfer = 0, _rxTransfer = -1;
     std::vector<uint8_t> _rx;
 };

@@ -53,6 +53,17 @@ TEST_CASE("a crew digs into the tunnel; who joins, and who loads the world, find
     CHECK(SolidSamples(crew.Host()) < whole - 2000);
     for (size_t i = 1; i < 3; ++i) CHECK(sameAsHost(i));
 
+    // Whoever joins again and again waits for the tunnel, but gets it.
+    std::string home = joiner.transport.Host();
+    for (int i = 0; i < 5; ++i) {
+        crew.Leave(crew[2]);
+        SessionMember& again = crew.Join({}, home);
+        crew.RunUntil([&] { return again.InWorld(); }, 30);
+        crew.Run(0.2);
+    }
+    CHECK_FALSE(sameAsHost(2));
+    crew.RunUntil([&] { return sameAsHost(2); }, 15);
+
     // A client's wishes end at what the strongest tool can do.
     int before = SolidSamples(crew.Host());
     float nan = std::numeric_limits<float>::quiet_NaN();

@@ -127,7 +127,7 @@ TEST_CASE("the console answers what is typed there, and does what it was asked a
 
     std::string screen = run("status now");
     CHECK(has(screen, "FACS> STATUS NOW"));
-    CHECK(has(screen, "Agitation: [............] 0 %"));
+    CHECK(has(screen, "Agitation: [............] 0%"));
     CHECK(has(run("help"), "SLEEP_AID"));
     TakePicture(crew, guest, "console");
     CHECK(has(run("<mark=#ffffff>"), "<noparse><</noparse>MARK=#FFFFFF>: no such command"));
