@@ -14,6 +14,7 @@
 #include "game/player/testing/PlayerCrew.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/session/SessionMessages.h"
+#include "game/settings/DebugConsole.h"
 
 #include <algorithm>
 #include <doctest/doctest.h>
@@ -37,6 +38,7 @@ TEST_CASE("boards fall when their nails are out, for joiners too, and saves nail
         crew.Run(0.2);
     };
     crew.Run(0.5);
+    crew.Host().Do([] { DebugConsole::CheatsUnlocked() = true; }); // nobody has to go there
 
     hit(0, 2);
     auto nails = crew[1].Do([&] { return guests.gameObject.GetAllInChildren<DoorNail>(); });
@@ -115,6 +117,7 @@ TEST_CASE("hands open and close the archive's door once its boards are off") {
 TEST_CASE("the tunnel is boarded up until all nails are out") {
     PlayerCrew crew(2);
     crew.Run(0.5);
+    crew.Host().Do([] { DebugConsole::CheatsUnlocked() = true; }); // nobody has to go there
     PlayingMember& guest = crew[1];
     BoardedDoor& cover = guest.Do([]() -> BoardedDoor& {
         auto all = GameObject::FindAll<BoardedDoor>();

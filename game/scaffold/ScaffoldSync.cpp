@@ -8,6 +8,7 @@
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/flight/FlightVolume.h"
 #include "game/player/PlayerController.h"
+#include "game/player/items/ClientHands.h"
 #include "game/scaffold/ScaffoldManager.h"
 #include "game/scaffold/StabilityCalculator.h"
 
@@ -60,16 +61,21 @@ void ScaffoldSync::RequestRemovePendingPiece(int pieceId) {
         Send<&ScaffoldSync::CmdRequestRemovePendingPiece>(pieceId);
 }
 
+bool ScaffoldSync::CanHammer(const Connection& client, int pieceId) const {
+    return ClientHands::Strike(client, {SwingToolKind::Hammer}, _manager->GetPieceConnectionCenter(pieceId));
+}
 void ScaffoldSync::CmdRequestPlaceBolt(Connection& sender, int pieceId, int boltIndex, float tightness) {
-    ServerPlaceBolt(pieceId, boltIndex, tightness, &sender);
+    if (CanHammer(sender, pieceId)) ServerPlaceBolt(pieceId, boltIndex, tightness, &sender);
 }
 void ScaffoldSync::CmdRequestTightenBolt(Connection& sender, int pieceId, int boltIndex, float amount) {
-    ServerTightenBolt(pieceId, boltIndex, amount, &sender);
+    if (CanHammer(sender, pieceId)) ServerTightenBolt(pieceId, boltIndex, amount, &sender);
 }
-void ScaffoldSync::CmdRequestLoosenBolt(int pieceId, int boltIndex, float amount) {
-    ServerLoosenBolt(pieceId, boltIndex, amount);
+void ScaffoldSync::CmdRequestLoosenBolt(Connection& sender, int pieceId, int boltIndex, float amount) {
+    if (CanHammer(sender, pieceId)) ServerLoosenBolt(pieceId, boltIndex, amount);
 }
-void ScaffoldSync::CmdRequestRemovePendingPiece(int pieceId) { ServerRemovePendingPiece(pieceId); }
+void ScaffoldSync::CmdRequestRemovePendingPiece(Connection& sender, int pieceId) {
+    if (CanHammer(sender, pieceId)) ServerRemovePendingPiece(pieceId);
+}
 
 bool ScaffoldSync::ServerPlace(PieceType type, Vector3Int cell, uint8_t rotation) {
     SERVER_ONLY(false);

@@ -7,8 +7,7 @@
 #include "engine/render/Camera.h"
 #include "game/input/ControlGlyphs.h"
 #include "game/notices/Tips.h"
-#include "game/player/Player.h"
-#include "game/player/PlayerController.h"
+#include "game/player/items/ClientHands.h"
 #include "game/player/items/ItemAttribute.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/terrain/EggTerrainSync.h"
@@ -43,13 +42,8 @@ void TerrainSpike::OnUseStart() {
     Send<&TerrainSpike::CmdEmbed>(wall->point, wall->normal);
 }
 
-// Nobody drives it in from across the hall.
 void TerrainSpike::CmdEmbed(Connection& sender, Vector3 point, Vector3 normal) {
-    constexpr float Slack = 2;
-    const PlayerController* controller = PlayerController::Of(&sender);
-    const Player* player = controller ? controller->player.Get() : nullptr;
-    if (player && Distance(player->WorldPosition() + Vector3::Up(), point) <= _embedReach + Slack)
-        ServerEmbed(point, normal);
+    if (ClientHands::Reach(sender, point, _embedReach)) ServerEmbed(point, normal);
 }
 
 void TerrainSpike::OnPickUp() {

@@ -11,6 +11,7 @@
 #include "game/notices/Tips.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+#include "game/player/items/ClientHands.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/tools/Dynamite.h"
 #include "game/tools/ToolStrike.h"
@@ -74,7 +75,7 @@ bool Blowtorch::IsStickAStepAway() const {
 
 void Blowtorch::CmdIgnite(Connection& sender, Ref<NetworkIdentity> target) {
     auto* stick = target ? target->gameObject.Get<Dynamite>() : nullptr;
-    if (!stick) return;
+    if (!stick || !ClientHands::Reach(sender, stick->transform.Position())) return;
     const PlayerController* player = PlayerController::Of(&sender);
     stick->Ignite(player ? uint64_t(player->steamId) : 0);
 }

@@ -20,6 +20,7 @@
 #include "game/pickups/ResourcePickup.h"
 #include "game/pickups/ResourcePickupManager.h"
 #include "game/pickups/RobotCargo.h"
+#include "game/player/items/ClientHands.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/scaffold/ScaffoldVisual.h"
 #include "game/tools/ToolStrike.h"
@@ -170,6 +171,13 @@ void Bucket::OnUseStart() {
     NoteWork();
     Tips::NoteDone(HoldTip());
     Send<&Bucket::CmdCollect>(aim.pickup->Id);
+}
+
+void Bucket::CmdCollect(Connection& sender, int pickupId) {
+    auto* manager = ResourcePickupManager::Instance();
+    const ResourcePickup* pickup = manager ? manager->GetPickup(pickupId) : nullptr;
+    if (pickup && ClientHands::Reach(sender, pickup->transform.Position(), collectRange + collectProximity))
+        ServerCollectPickup(pickupId);
 }
 
 // What does not fit is lost.

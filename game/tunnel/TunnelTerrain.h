@@ -96,7 +96,7 @@ private:
     // Deposits
     void BuildDeposits();
     Routine ServerOpenPockets();
-    void CmdTunnelDislodge(int depositId);
+    void CmdTunnelDislodge(Connection& sender, int depositId);
     void RpcDepositCollected(int depositId);
     void RpcCarveShape(std::vector<CarvePrimitive> shape, float strength);
     void ServerDislodge(int depositId);

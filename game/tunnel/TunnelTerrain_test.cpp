@@ -7,6 +7,7 @@
 #include "game/player/GameManager.h"
 #include "game/player/PlayerController.h"
 #include "game/player/testing/PlayerCrew.h"
+#include "game/settings/DebugConsole.h"
 #include "game/terrain/DugLayers.h"
 #include "game/terrain/TerrainType.h"
 #include "game/tunnel/TunnelDrainRoute.h"
@@ -38,6 +39,7 @@ TEST_CASE("a crew digs into the tunnel; who joins, and who loads the world, find
     PlayerCrew crew(2);
     crew.RunUntil([&] { return crew[0].InWorld() && crew[1].InWorld(); }, 60);
     crew.BeginShift();
+    crew.Host().Do([] { DebugConsole::CheatsUnlocked() = true; }); // nobody has to go there
     auto sameAsHost = [&](size_t i) {
         return TunnelOf(crew[i]).Field().density == TunnelOf(crew.Host()).Field().density;
     };

@@ -13,6 +13,7 @@
 #include "game/creatures/chicken/CookedChicken.h"
 #include "game/daycycle/GameEndController.h"
 #include "game/notices/HudWaypoints.h"
+#include "game/player/items/ClientHands.h"
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/items/PlayerItemHolder.h"
 
@@ -69,7 +70,7 @@ Routine ChickenBox::Arrive() {
 void ChickenBox::CmdPack(Connection& sender, Ref<CookedChicken> chicken) {
     if (!IsReady() || !chicken || !chicken->holder || !_packPoint) return;
     auto* hands = chicken->holder->gameObject.GetInParents<NetworkItemSync>();
-    if (!hands || hands->Owner() != &sender) return;
+    if (!hands || hands->Owner() != &sender || !ClientHands::Reach(sender, transform.Position())) return;
     hands->ServerTakeItem(chicken.Get());
     ServerPack(*chicken);
 }

@@ -239,7 +239,10 @@ void HeldItem::UseDurability(int amount) {
         Send<&HeldItem::CmdUseDurability>(amount);
 }
 
-void HeldItem::CmdUseDurability(int amount) { ServerUseDurability(amount); }
+// One use after the other: no client wears a tool out at a stroke, nor one that it doesn't hold.
+void HeldItem::CmdUseDurability(int amount) {
+    if (holder) ServerUseDurability(std::min(amount, 1));
+}
 
 void HeldItem::ServerUseDurability(int amount) {
     SERVER_ONLY();

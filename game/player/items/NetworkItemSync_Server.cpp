@@ -3,6 +3,7 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
+#include "engine/objects/Time.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/items/HeldItem.h"
@@ -13,7 +14,10 @@ static PeerLocal<std::vector<Ref<NetworkItemSync>>> s_serverSyncs;
 
 std::span<const Ref<NetworkItemSync>> NetworkItemSync::ServerSyncs() { return *s_serverSyncs; }
 
-void NetworkItemSync::OnServerStart() { s_serverSyncs->emplace_back(this); }
+void NetworkItemSync::OnServerStart() {
+    s_serverSyncs->emplace_back(this);
+    _places.fill(OwnerFeet());
+}
 
 void NetworkItemSync::OnServerStop() {
     std::erase_if(*s_serverSyncs, [&](const auto& each) { return !each || each == this; });
@@ -30,6 +34,20 @@ uint64_t NetworkItemSync::SteamId() const {
 Vector3 NetworkItemSync::OwnerFeet() const {
     const Player* player = itemHolder ? itemHolder->GetPlayer() : nullptr;
     return player ? player->WorldPosition() : transform.Position();
+}
+
+void NetworkItemSync::ServerNotePlace() {
+    constexpr double Interval = 0.25;
+    if (Time::Unscaled() < _placeNotedAt + Interval) return;
+    _placeNotedAt = Time::Unscaled();
+    _places[_nextPlace++ % _places.size()] = OwnerFeet();
+}
+
+float NetworkItemSync::ServerCameLately() const {
+    Vector3 now = OwnerFeet();
+    float way = 0;
+    for (Vector3 before : _places) way = Max(way, Distance(before, now));
+    return way;
 }
 
 uint32_t NetworkItemSync::ServerSlot(uint32_t netId) const {
@@ -224,16 +242,6 @@ HeldItem* NetworkItemSync::ServerHeldItem() const {
     HeldItem* item = ServerItem(ServerSlot(syncedHeldItemNetId));
     if (!item) item = ServerItem(ServerSlot(GetSlot(PlayerItemHolder::StationSlot)));
     return item && item->CanPocket() ? item : nullptr;
-}
-
-bool NetworkItemSync::ServerCanStrike(const Connection& client, SwingToolKind tool, Vector3 place) {
-    constexpr float Reach = 3, ForLag = 2;
-    for (const Ref<NetworkItemSync>& hands : ServerSyncs()) {
-        if (!hands || hands->Owner() != &client) continue;
-        const HeldItem* item = hands->ServerHeldItem();
-        return item && item->StrikesAs(tool) && Distance(item->transform.Position(), place) <= Reach + ForLag;
-    }
-    return false;
 }
 
 HeldItem* NetworkItemSync::ServerStationItemNotHeld() const {
