@@ -59,7 +59,6 @@ public:
     void SetFloat(AnimationName parameter, float target, float dampTime, float deltaTime);
     void SetBool(AnimationName parameter, bool value) { SetFloat(parameter, value); }
     void SetTrigger(AnimationName parameter) { SetFloat(parameter, 1); } // until a transition uses it
-    void ResetTrigger(AnimationName parameter) { SetFloat(parameter, 0); }
 
     // The state's name; during a transition, the new state's.
     AnimationName State(size_t layer = 0) const;

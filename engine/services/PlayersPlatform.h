@@ -111,7 +111,6 @@ public:
 
     // What the platform knows about connected gamepads, as numbers from its own list of models.
     virtual bool StartGamepads() { return false; }
-    virtual void StopGamepads() {}
     virtual std::vector<int> GamepadTypes() { return {}; }
 
     // Lobbies. Whoever creates one also enters it.

@@ -71,6 +71,7 @@ Window* Window::Current() { return s_window->window.get(); }
 Window::Window(SDL_Window* window) : _window(window), _devices(std::make_unique<RealDevices>()) {
     Vector2Int size = Size();
     Screen::SetSize(size.x, size.y);
+    _devices->SetFocus(HasFocus());
     ReadClipboard();
 }
 
@@ -185,7 +186,7 @@ void Window::Update() {
             StayOnDisplay();
             uint8_t what = event.window.event;
             if (what == SDL_WINDOWEVENT_FOCUS_GAINED || what == SDL_WINDOWEVENT_FOCUS_LOST)
-                focusChanged.Raise(what == SDL_WINDOWEVENT_FOCUS_GAINED);
+                _devices->SetFocus(what == SDL_WINDOWEVENT_FOCUS_GAINED);
         } else if (event.type == SDL_CLIPBOARDUPDATE) {
             ReadClipboard();
         } else if (!_devices->Handle(event)) {

@@ -40,7 +40,6 @@ public:
     void SetSwapInterval(int interval); // 0: as fast as possible, 1: with the display, 2: every other time
     bool HasFocus() const;
     bool IsMinimized() const;
-    Event<bool> focusChanged;
 
     // Raised when a player clicks the close button. The program ends unless somebody has a question first.
     static Event<bool&>& CloseAsked();

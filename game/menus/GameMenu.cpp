@@ -15,12 +15,11 @@
 #include "game/hosting/MyNetworkManager.h"
 #include "game/hosting/SteamLobby.h"
 #include "game/hud/HudCurtain.h"
-#include "game/menus/DreamUI.h"
 #include "game/menus/UIShatter.h"
-#include "game/menus/ending/GameEndUI.h"
 #include "game/notices/LoadingScreen.h"
 #include "game/player/GameManager.h"
 #include "game/player/Player.h"
+#include "game/player/PlayerKeys.h"
 #include "game/save/SaveManager.h"
 #include "game/save/SaveSlots.h"
 #include "game/words/LocalizedText.h"
@@ -132,23 +131,15 @@ void GameMenu::BackToGame() {
 void GameMenu::TakeScreen(bool take) {
     HudCurtain::Draw(HudCurtain::Menu, take);
     _cursor->SetActive(take);
-    bool isOver = Day::IsGameOver();
-    bool freesCursor = take || DreamUI::HoldsCursor() || GameEndUI::HoldsCursor();
-    Input::Current().cursorLock = freesCursor ? CursorLock::None : CursorLock::Locked;
-    Input::Current().cursorVisible = freesCursor;
-
-    Player* player = Player::Local();
-    auto* input = player ? player->GameplayInput() : nullptr;
-    if (!input) return;
-    if (take || isOver)
-        input->Disable();
-    else
-        input->Enable();
+    PlayerKeys::Hold(PlayerKeys::Menu, take);
+    PlayerKeys::HoldCursor(PlayerKeys::Menu, take);
 }
 
 void GameMenu::OnDestroy() {
     if (WorldAudioDucker* ducker = WorldAudioDucker::Instance()) ducker->Release(*this, 0);
     GamePause::Resume();
+    PlayerKeys::Hold(PlayerKeys::Menu, false);
+    PlayerKeys::HoldCursor(PlayerKeys::Menu, false);
 }
 
 // The buttons

@@ -1,6 +1,5 @@
 #include "game/menus/MainMenuController.h"
 
-#include "engine/input/Input.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
@@ -38,8 +37,6 @@ void MainMenuController::Awake() {
 
 void MainMenuController::Start() {
     SnapTo(_mainPanel);
-    Input::Current().cursorLock = CursorLock::None;
-    Input::Current().cursorVisible = true;
     StartRoutine(Reveal());
 }
 

@@ -18,6 +18,7 @@
 #include "game/hud/ShiftBoard.h"
 #include "game/menus/DreamEgg.h"
 #include "game/menus/DreamUI.h"
+#include "game/menus/GameMenu.h"
 #include "game/menus/RollingFigure.h"
 #include "game/menus/ShiftCompleteUI.h"
 #include "game/menus/SleepScreen.h"
@@ -107,6 +108,11 @@ TEST_CASE("a shift ends: dreams, results, and a key that is held") {
     auto hint = [&] { return guest.Do([] { return *GameObject::Find<DreamUI>()->hintText->text; }); };
     CHECK(hint().ends_with("Click"));
     TakePicture(crew, guest, "dream-begin");
+    for (bool opens : {true, false}) { // a look at the menu leaves the dream its pointer
+        guest.Tap(Key::Escape);
+        crew.Run(0.5);
+        CHECK(guest.Do(&GameMenu::IsOpen) == opens);
+    }
     for (int egg = 0; egg < 5; ++egg) {
         for (int hit = 0; hit < 3; ++hit) {
             guest.PointAt(guest.Do([] {

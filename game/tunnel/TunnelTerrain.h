@@ -42,7 +42,6 @@ public:
     void RequestDislodge(int depositId); // by a tool's blow
 
     bool IsBuilt() const { return _built; } // what is not has no earth
-    bool IsModified() const { return _modified; }
     bool MeshesSettling() const { return !_dirty.Empty(); }
     const TunnelField& Field() const { return _field; }
 
@@ -97,7 +96,7 @@ private:
     // Deposits
     void BuildDeposits();
     Routine ServerOpenPockets();
-    void CmdTunnelDislodge(int depositId);
+    void CmdTunnelDislodge(Connection& sender, int depositId);
     void RpcDepositCollected(int depositId);
     void RpcCarveShape(std::vector<CarvePrimitive> shape, float strength);
     void ServerDislodge(int depositId);
