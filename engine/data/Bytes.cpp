@@ -6,7 +6,7 @@ namespace {
 
 constexpr char Alphabet[] = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
 
-// The value of each character, or 64 or more.
+// Each character's value, or 64 or more.
 constexpr auto Values = [] {
     std::array<uint8_t, 256> values;
     values.fill(0xFF);
@@ -32,7 +32,7 @@ std::string ToBase64(std::span<const uint8_t> bytes) {
 }
 
 Bytes FromBase64(std::string_view text) {
-    if (text.size() % 4 != 0) throw DataError("the length is no multiple of four");
+    if (text.size() % 4 != 0) throw DataError("the length is not a multiple of four");
     size_t padding = text.ends_with("==") ? 2 : text.ends_with('=') ? 1 : 0;
     Bytes bytes;
     bytes.reserve(text.size() / 4 * 3);

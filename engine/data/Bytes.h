@@ -1,4 +1,4 @@
-// Texts as bytes and the other way round, and Base64.
+// Texts as bytes and vice versa, and Base64.
 #pragma once
 
 #include <cstdint>
@@ -17,11 +17,11 @@ inline std::string_view AsText(std::span<const uint8_t> bytes) {
     return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
 }
 
-// Stored or received data that is not what it should be.
+// Stored or received data that isn't as it should be.
 struct DataError : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
-// The standard alphabet, padded, without line breaks. Reading takes nothing else and throws DataError.
+// The standard alphabet, padded, without line breaks. Reading accepts nothing else and throws DataError.
 std::string ToBase64(std::span<const uint8_t> bytes);
 Bytes FromBase64(std::string_view text);

@@ -16,7 +16,7 @@ std::string Hex(std::span<const uint8_t> bytes) {
 }
 }
 
-TEST_CASE("Base64 is padded and takes nothing else") {
+TEST_CASE("Base64 is padded, and nothing else is accepted") {
     struct {
         const char *bytes, *text;
     } cases[] = {{"", ""},        {"f", "Zg=="},        {"fo", "Zm8="},
@@ -31,7 +31,7 @@ TEST_CASE("Base64 is padded and takes nothing else") {
     }
 }
 
-TEST_CASE("Deflate streams come back whole, tell their length, and never fill the memory") {
+TEST_CASE("Deflate streams come back whole, report their length, and never fill the memory") {
     Bytes bytes(200000);
     for (size_t i = 0; i < bytes.size(); ++i) bytes[i] = uint8_t(i / 100);
     Bytes packed = Deflate(bytes), copy(bytes.size());
@@ -67,7 +67,7 @@ TEST_CASE("Deflate streams come back whole, tell their length, and never fill th
     CHECK(Inflate(bomb, small) < 70 << 20);
 }
 
-TEST_CASE("hashes and encryption are the published ones") {
+TEST_CASE("hashes and encryption match the published ones") {
     CHECK(Hex(Sha256(AsBytes("abc"))) == "ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad");
     CHECK(Hex(HmacSha256(AsBytes("Jefe"), {AsBytes("what do ya want "), AsBytes("for nothing?")})) ==
           "5bdcc146bf60754e6a042426089575c75a003f089d2739839dec58b964ec3843");
@@ -92,14 +92,14 @@ TEST_CASE("hashes and encryption are the published ones") {
     CHECK(other != key);
 }
 
-TEST_CASE("two who exchange public keys share a secret, and what it seals can't be altered") {
+TEST_CASE("exchanging public keys gives a shared secret, and what it seals can't be altered") {
     Key256 a, b;
     for (size_t i = 0; i < a.size(); ++i) a[i] = uint8_t(i), b[i] = uint8_t(i + 32);
     KeyExchange one(a), other(b);
     CHECK(Hex(one.PublicKey()) == "8f40c5adb68f25624ae5b214ea767a6ec94d829d3d7b5e1ad1ba6f3e2138285f");
     CHECK(one.SharedSecret(other.PublicKey()) == other.SharedSecret(one.PublicKey()));
     CHECK(one.SharedSecret(other.PublicKey()) != one.SharedSecret(one.PublicKey()));
-    CHECK(!one.SharedSecret({})); // everybody knows what comes of this one
+    CHECK(!one.SharedSecret({})); // everybody knows the result for this one
 
     MessageSeal seal({});
     Bytes sealed(16 + MessageSeal::Size), opened(16);

@@ -19,7 +19,7 @@ std::string Folder() {
     return home && *home ? std::string(home) + "/.cache/eggshift" : "";
 }
 
-// A file begins with the digest of what follows. None when it is damaged, or isn't there.
+// A file starts with the digest of the rest. Empty if it is damaged or doesn't exist.
 std::optional<Bytes> Read(const std::string& path) {
     try {
         Bytes file = ReadFile(path);
@@ -34,7 +34,7 @@ std::optional<Bytes> Read(const std::string& path) {
     }
 }
 
-// Other programs may be writing the same.
+// Other programs can be writing the same file.
 void Write(const std::string& path, const Bytes& bytes) {
     Digest digest = Sha256(bytes);
     Bytes file(digest.begin(), digest.end());

@@ -1,11 +1,14 @@
-// What takes long to make, and is always the same for the same key, is kept on this computer for later runs of the
-// program: in ~/.cache/eggshift, which may be deleted at any time. What nobody asked for in a month goes by itself.
+// /.cache/eggshift, which may be deleted at any time. What nobody asked for in a month goes by itself.~Keeps
+// results that take long to make, and are always the same for the same key, on this computer for later runs
+// of the program: in ~/.cache/eggshift, which can be deleted at any time. Results that nobody has asked for
+// in a month are removed.~/.cache/eggshift, which may be deleted at any time. What nobody asked for in a
+// month goes by itself.
 #pragma once
 
 #include "engine/data/Crypto.h"
 
 #include <functional>
 
-// What `make` gives, now or in an earlier run. The key must cover all that it follows from, its code too. Any thread may
-// use this.
+// What `make` returns, now or in an earlier run. The key must cover everything that the result depends on,
+// including the code. Can be called on any thread.
 Bytes Cached(const std::string& kind, const Digest& key, const std::function<Bytes()>& make);

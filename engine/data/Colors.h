@@ -1,4 +1,4 @@
-// Colours as people write them: "#8a7f70", with opacity "#8a7f7080", as painting programs show them.
+// Colours as people write them: "#8a7f70", or with opacity "#8a7f7080", as in painting programs.
 #pragma once
 
 #include "engine/math/Vector.h"
@@ -6,7 +6,7 @@
 #include <optional>
 #include <string_view>
 
-// Between light as it adds up (linear) and the numbers of pictures (sRGB), 0..1.
+// Between linear light, which can be added up, and the numbers in pictures (sRGB), 0..1.
 float ToLinear(float encoded);
 float ToEncoded(float linear);
 

@@ -1,4 +1,4 @@
-// Encryption, hashes and secret random numbers. Any thread may use these.
+// Encryption, hashes and secret random numbers. Can be used on any thread.
 #pragma once
 
 #include "engine/data/Bytes.h"
@@ -18,19 +18,19 @@ using CipherStart = std::array<uint8_t, 16>; // new random bytes for each messag
 Digest Sha256(std::span<const uint8_t> bytes);
 Digest HmacSha256(std::span<const uint8_t> key, std::initializer_list<std::span<const uint8_t>> parts);
 
-// AES-256-CBC with PKCS #7 padding. Decrypting throws DataError when the bytes cannot come from encrypting;
-// that alone does not prove that they are unchanged.
+// AES-256-CBC with PKCS #7 padding. Decrypting throws DataError if the bytes can't come from encrypting; but
+// no error doesn't prove that they are unchanged.
 Bytes Encrypt(const Key256& key, const CipherStart& start, std::span<const uint8_t> bytes);
 Bytes Decrypt(const Key256& key, const CipherStart& start, std::span<const uint8_t> bytes);
 
-// One side of a key exchange (X25519): two who have told each other their public keys share a secret that nobody else
-// learns.
+// One side of a key exchange (X25519): two who have told each other their public keys share a secret that
+// nobody else can find out.
 class KeyExchange {
 public:
     explicit KeyExchange(const Key256& secretKey); // any secret bytes
 
     const Key256& PublicKey() const { return _publicKey; }
-    // None for a key with which everybody would know the secret.
+    // Empty for a key with which everybody would know the secret.
     std::optional<Key256> SharedSecret(const Key256& othersPublicKey) const;
 
 private:
@@ -38,29 +38,30 @@ private:
     Key256 _publicKey;
 };
 
-// Seals many short messages with one key (AES-256-GCM): who doesn't have it can neither read nor alter them.
+// Seals many short messages with one key (AES-256-GCM): without it, nobody can read or alter them.
 class MessageSeal {
 public:
     static constexpr size_t Size = 16; // by which a message grows
 
     explicit MessageSeal(const Key256& key);
 
-    // No number may come twice with one key: that would give away both messages. They may be sealed and opened in place.
+    // Never use a number twice with the same key: that would give away both messages. Messages can be sealed
+    // and opened in place.
     void Seal(uint64_t number, std::span<const uint8_t> message, std::span<uint8_t> sealed);
-    // False, and rubbish in `message`, if this isn't what was sealed with that number.
+    // False, with garbage in `message`, if this isn't what was sealed with that number.
     bool Open(uint64_t number, std::span<const uint8_t> sealed, std::span<uint8_t> message);
 
 private:
     std::unique_ptr<evp_cipher_ctx_st, void (*)(evp_cipher_ctx_st*)> _cipher;
 };
 
-void FillWithSecretBytes(std::span<uint8_t> bytes); // that nobody can guess
+void FillWithSecretBytes(std::span<uint8_t> bytes); // they can't be guessed
 
 // 32 lower-case hexadecimal digits that no other such id will ever have.
 std::string RandomId();
-bool IsRandomId(std::string_view text); // it looks like one, and so is fit for the name of a file
+bool IsRandomId(std::string_view text); // it looks like one, so it is safe as a file name
 
-// Ed25519: who has the signing key, 32 random bytes, proves it to all who know the other half.
+// Ed25519: whoever has the signing key, 32 random bytes, can prove it to everyone who knows the other half.
 using Signature = std::array<uint8_t, 64>;
 Key256 VerifyingKeyOf(const Key256& signingKey);
 Signature Sign(const Key256& signingKey, std::span<const uint8_t> bytes);

@@ -26,10 +26,10 @@ Bytes DeflatePart(std::span<const uint8_t> whole, size_t first, size_t count) {
     if (deflateInit2(&stream, Z_BEST_COMPRESSION, Z_DEFLATED, NoWrapper, 9, Z_DEFAULT_STRATEGY) != Z_OK) {
         throw std::bad_alloc();
     }
-    // A sixteenth of zlib's longest search: a third of the time for a twentieth more bytes.
+    // A sixteenth of zlib's longest search: it takes a third of the time for five percent more bytes.
     deflateTune(&stream, 32, 258, 258, 256);
 
-    // What stands before the part may be repeated in it.
+    // The part can repeat data that precedes it.
     size_t known = std::min(first, size_t(1) << MAX_WBITS);
     if (known > 0) deflateSetDictionary(&stream, whole.data() + first - known, uInt(known));
 

@@ -19,5 +19,5 @@ FileLock::~FileLock() {
 }
 
 void FileLock::Append(std::string_view text) {
-    if (write(_file, text.data(), text.size()) < 0) return; // the disk is full; the lock holds all the same
+    if (write(_file, text.data(), text.size()) < 0) return; // the disk is full, but the lock still works
 }

@@ -1,4 +1,5 @@
-// Holds a file for one program at a time, for as long as this lives or until the program ends, however it does.
+// Reserves a file for one program at a time, for as long as this lives or until the program ends, in whatever
+// way.
 #pragma once
 
 #include <string>
@@ -7,14 +8,14 @@
 class FileLock {
 public:
     enum class IfTaken { GiveUp, Wait };
-    explicit FileLock(const std::string& path, // makes the file, but not its folder
+    explicit FileLock(const std::string& path, // creates the file, but not its folder
                       IfTaken ifTaken = IfTaken::GiveUp);
     ~FileLock();
     FileLock(const FileLock&) = delete;
 
-    bool IsHeld() const { return _file >= 0; } // false: another one has it, or it cannot be made
-    bool IsTaken() const { return _taken; }    // another one has it
-    void Append(std::string_view text);        // to the file: it may well say something
+    bool IsHeld() const { return _file >= 0; } // false: another program has it, or the file can't be created
+    bool IsTaken() const { return _taken; }    // another program has it
+    void Append(std::string_view text);        // adds to the file, which can contain a note
 
 private:
     int _file;

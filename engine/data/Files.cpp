@@ -20,7 +20,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// The last work on each path. At the end of the program all of it is waited for.
+// The last work on each path. At the end of the program, all of it is waited for.
 struct Background {
     std::mutex mutex;
     std::map<std::string, std::shared_future<void>> last;
@@ -33,7 +33,7 @@ struct Background {
         for (auto& [path, work] : rest) work.wait();
     }
 } background;
-thread_local std::string ownPath; // the one that this background thread works on
+thread_local std::string ownPath; // the one that this background thread is working on
 
 std::string Absolute(const std::string& path) { return fs::absolute(path).lexically_normal(); }
 
@@ -50,7 +50,7 @@ struct Handle {
 
 void FlushFolder(const std::string& path) {
     Handle folder{open(fs::path(path).parent_path().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)};
-    if (folder.number >= 0) fsync(folder.number); // some file systems cannot
+    if (folder.number >= 0) fsync(folder.number); // some file systems can't
 }
 }
 
@@ -58,17 +58,17 @@ bool FileExists(const std::string& path) {
     WaitForFile(path);
     std::error_code ignored;
     fs::file_type type = fs::status(path, ignored).type();
-    return type == fs::file_type::regular || type == fs::file_type::none; // none: it can't be told
+    return type == fs::file_type::regular || type == fs::file_type::none; // none: it is unknown
 }
 
 Bytes ReadFile(const std::string& path) {
-    constexpr off_t Largest = 256 << 20; // ours are far smaller: this is something else
+    constexpr off_t Largest = 256 << 20; // ours are far smaller, so this is something else
     WaitForFile(path);
     Handle file{open(path.c_str(), O_RDONLY | O_CLOEXEC)};
     struct stat facts;
     if (file.number < 0 || fstat(file.number, &facts) != 0) Fail("open", path);
     if (facts.st_size > Largest) throw FileError(fmt::format("'{}' is too large", path));
-    Bytes bytes(size_t(facts.st_size) + 1); // one more, to meet the end
+    Bytes bytes(size_t(facts.st_size) + 1); // one more, to reach the end
     size_t size = 0;
     while (true) {
         ssize_t count = read(file.number, bytes.data() + size, bytes.size() - size);
@@ -90,19 +90,19 @@ void ReplaceFile(const std::string& path, std::span<const uint8_t> bytes, Reader
         WriteFile(path + ".tmp", bytes, readers);
         MoveFile(path + ".tmp", path);
     } catch (const FileError&) {
-        unlink((path + ".tmp").c_str()); // what fills the disk would keep all other files from being written
+        unlink((path + ".tmp").c_str()); // if it filled the disk, no other files could be written
         throw;
     }
 }
 
 void WriteFile(const std::string& path, std::span<const uint8_t> bytes, Readers readers) {
     WaitForFile(path);
-    std::error_code ignored; // opening the file tells
+    std::error_code ignored; // opening the file will show it
     fs::create_directories(fs::path(Absolute(path)).parent_path(), ignored);
     const mode_t rights = readers == Readers::Owner ? 0600 : 0644;
     Handle file{open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, rights)};
     if (file.number < 0) Fail("create", path);
-    if (readers == Readers::Owner) fchmod(file.number, rights); // of an old file; some systems cannot
+    if (readers == Readers::Owner) fchmod(file.number, rights); // an old file's; some systems can't
     while (!bytes.empty()) {
         ssize_t count = write(file.number, bytes.data(), bytes.size());
         if (count < 0 && errno == EINTR) continue;
@@ -136,7 +136,7 @@ void WorkOnFile(const std::string& path, std::function<void()> function) {
     std::shared_future<void>& last = background.last[key];
     last = std::async(std::launch::async, [key, before = last, function = std::move(function)]() mutable {
         if (before.valid()) before.wait();
-        before = {}; // gives its thread back
+        before = {}; // frees its thread
         ownPath = key;
         try {
             function();
@@ -159,7 +159,7 @@ void WaitForFile(const std::string& path) {
     last.wait();
     std::lock_guard lock(background.mutex);
     auto found = background.last.find(key);
-    // Nothing came meanwhile: forget it.
+    // Nothing has been added since: forget it.
     if (found != background.last.end() &&
         found->second.wait_for(std::chrono::seconds(0)) == std::future_status::ready) {
         background.last.erase(found);

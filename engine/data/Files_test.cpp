@@ -16,7 +16,7 @@
 
 namespace {
 
-// A folder that goes with the test.
+// A folder that is removed with the test.
 struct Folder {
     std::string path = std::filesystem::temp_directory_path() / fmt::format("eggshift-files-{}", getpid());
     ~Folder() { std::filesystem::remove_all(path); }
@@ -36,7 +36,7 @@ TEST_CASE("a file is replaced as a whole, and a failure keeps the old one") {
 
     rlimit usual;
     getrlimit(RLIMIT_FSIZE, &usual);
-    rlimit small{.rlim_cur = 100, .rlim_max = usual.rlim_max}; // as on a disk that is nearly full
+    rlimit small{.rlim_cur = 100, .rlim_max = usual.rlim_max}; // as on an almost full disk
     std::signal(SIGXFSZ, SIG_IGN);
     setrlimit(RLIMIT_FSIZE, &small);
     CHECK_THROWS_AS(ReplaceFile(path, Bytes(200)), FileError);
@@ -44,13 +44,13 @@ TEST_CASE("a file is replaced as a whole, and a failure keeps the old one") {
     CHECK(ReadTextFile(path) == "second");
     CHECK(!FileExists(path + ".tmp"));
 
-    std::filesystem::create_directory(path + ".tmp"); // stands in the way
+    std::filesystem::create_directory(path + ".tmp"); // in the way
     CHECK_THROWS_AS(ReplaceFile(path, AsBytes("third")), FileError);
     CHECK(ReadTextFile(path) == "second");
     CHECK(DeleteFile(path));
     CHECK(!DeleteFile(path));
 
-    WriteFile(path, {}); // what is no file of ours takes no memory
+    WriteFile(path, {}); // a file that isn't ours takes no memory
     std::filesystem::resize_file(path, size_t(1) << 40);
     CHECK_THROWS_AS(ReadFile(path), FileError);
 }
@@ -63,7 +63,7 @@ TEST_CASE("whoever uses a file waits for the work on it, which runs in order") {
         WorkOnFile(path, [&, i] {
             CHECK(++running == 1);
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
-            ReplaceFile(path, AsBytes(std::to_string(i))); // does not wait for itself
+            ReplaceFile(path, AsBytes(std::to_string(i))); // doesn't wait for itself
             --running;
         });
     }
@@ -105,11 +105,11 @@ TEST_CASE("preferences outlive their object once flushed") {
     Preferences fresh(path);
     REQUIRE(fresh.Find("id")); // from the copy
     CHECK(fresh.Flush());
-    // A flush does not overwrite what may still be wanted.
+    // A flush doesn't overwrite anything that may still be needed.
     CHECK(ReadTextFile(path + ".corrupt") == "{broken");
 }
 
-TEST_CASE("the machine tells what it is") {
+TEST_CASE("the machine describes itself") {
     const Machine& machine = Machine::This();
     CHECK(machine.system.find("Linux") != std::string::npos);
     CHECK(!machine.processor.empty());

@@ -1,5 +1,5 @@
-// Every number first becomes its decimal digits with the place of the point. Rounding and all layouts work on
-// these, so that whole numbers, floats and doubles share them.
+// Every number is first turned into its decimal digits and the position of the point. Rounding and all
+// layouts work on those, so that whole numbers, floats and doubles share them.
 #include "engine/data/Format.h"
 
 #include "engine/data/Unicode.h"
@@ -22,7 +22,7 @@ struct Decimal {
 
     char Digit(int i) const { return i >= 0 && i < int(digits.size()) ? digits[size_t(i)] : '0'; }
 
-    // Keeps so many digits behind the point, half away from zero.
+    // Keeps `decimals` digits after the point, rounding halves away from zero.
     void RoundTo(int decimals) {
         int kept = point + decimals;
         if (kept >= int(digits.size())) return;
@@ -49,10 +49,10 @@ Decimal FromWhole(uint64_t size, bool negative) {
     return decimal;
 }
 
-// Of a finite number: as many digits as asked for, or the fewest that read back equal.
+// For a finite number: as many digits as requested, or the fewest that read back equal.
 template <class Float>
 Decimal FromFloat(Float value, int digits = 0) {
-    char buffer[128]; // the count of digits is below 100
+    char buffer[128]; // fewer than 100 digits are ever requested
     auto style = std::chars_format::scientific;
     auto end = digits > 0 ? std::to_chars(buffer, buffer + 127, std::fabs(value), style, digits - 1)
                           : std::to_chars(buffer, buffer + 127, std::fabs(value), style);
@@ -66,8 +66,8 @@ Decimal FromFloat(Float value, int digits = 0) {
 }
 
 struct Layout {
-    int whole = 1;                          // least count of digits before the point
-    int decimals = 0, optionalDecimals = 0; // behind it: always, and where they are not 0
+    int whole = 1;                          // minimum number of digits before the point
+    int decimals = 0, optionalDecimals = 0; // after it: always, and if they aren't 0
     bool grouped = false;
 };
 
@@ -84,7 +84,7 @@ std::string Lay(Decimal number, Layout layout, const Culture& culture) {
     return text;
 }
 
-// With so many significant digits; with an exponent where the number is very small or has more digits.
+// With that many significant digits; with an exponent if the number is very small or has more digits.
 std::string LayGeneral(const Decimal& number, int digits, bool tiny, const Culture& culture) {
     if (!tiny && number.point <= digits) return Lay(number, {.optionalDecimals = 400}, culture);
     Decimal mantissa = number;
@@ -109,7 +109,7 @@ std::string Exact(Float value, const Culture& culture) {
     return General(value, equal ? Short : std::numeric_limits<Float>::max_digits10, culture);
 }
 
-// A format is a letter with an optional count, or else a picture of 0 and #.
+// A format is a letter with an optional count, or a picture made of 0 and #.
 struct NumberFormat {
     char letter = 0;
     int count = -1;
@@ -143,7 +143,7 @@ struct NumberFormat {
         }
     }
 
-    // The layouts that all numbers share; false for the others.
+    // Applies the layouts that all numbers share; returns false for others.
     bool Apply(Decimal number, const Culture& culture, std::string& text) const {
         int decimals = count < 0 ? 2 : count;
         switch (letter) {
@@ -168,7 +168,7 @@ std::string FloatText(Float value, std::string_view format, const Culture& cultu
     if (number.Apply(FromFloat(value), culture, text)) return text;
     if (number.letter == 'G' && number.count > 0) return General(value, number.count, culture);
     if (number.letter && number.letter != 'G' && number.letter != 'R')
-        Fail("no format for fractions", format);
+        Fail("not a format for fractions", format);
     return Exact(value, culture);
 }
 
@@ -234,7 +234,7 @@ std::string FormatArgument::Text(std::string_view format, const Culture& culture
 
 std::string FormatText(std::string_view pattern, std::span<const FormatArgument> arguments,
                        const Culture& culture) {
-    constexpr size_t Longest = 1 << 16; // others' patterns may name a long argument thousands of times
+    constexpr size_t Longest = 1 << 16; // others' patterns can refer to a long argument thousands of times
     std::string result;
     for (size_t at = 0; at < pattern.size(); ++at) {
         char c = pattern[at];

@@ -1,15 +1,16 @@
-// Numbers, dates and vectors as text, by patterns that stand in the texts of the game:
+// Numbers, dates and vectors as text, using patterns from the game's texts:
 //
 //     FormatText("{0:D2}:{1:D2}", {hours, minutes})      "07:30"
 //     FormatText("{0,7:F2} m", {height}, culture)        "   1,50 m" in a language with commas
 //     FormatValue(1234567, "N0")                         "1,234,567"
 //
-// Formats of numbers: N and F with the count of decimals (N also groups the digits), P for percentages, D, X
-// and x for whole numbers with the least count of digits, G with the count of significant digits, R, and
-// pictures of 0 and # such as "0.##" and "000". Rounding is half away from zero on the digits that one would
-// read: 2.675 gives 2.68. Vectors format each number. Dates take pictures such as "yyyy-MM-dd HH:mm:ss".
+// Formats for numbers: N and F with the number of decimals (N also groups the digits), P for percentages, D,
+// X and x for whole numbers with the minimum number of digits, G with the number of significant digits, R,
+// and pictures made of 0 and # such as "0.##" and "000". Halves are rounded away from zero, based on the
+// digits as people read them: 2.675 gives 2.68. Vectors format each number. Dates take pictures such as
+// "yyyy-MM-dd HH:mm:ss".
 //
-// Without a format, floats take 7 significant digits if these read back equal, else 9; doubles 15 or 17.
+// Without a format, floats have 7 significant digits if those read back equal, otherwise 9; doubles 15 or 17.
 #pragma once
 
 #include "engine/data/Culture.h"
@@ -26,12 +27,12 @@
 #include <string_view>
 #include <variant>
 
-// A pattern that makes no sense, or names an argument that is not there.
+// A pattern that makes no sense, or refers to an argument that doesn't exist.
 struct FormatError : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
-// Any value that can stand in a text.
+// Any value that can be part of a text.
 class FormatArgument {
 public:
     template <std::integral T>
@@ -65,8 +66,8 @@ inline std::string FormatValue(const FormatArgument& value, std::string_view for
     return value.Text(format, culture);
 }
 
-// Puts the arguments into "{index}", "{index,width}" and "{index:format}"; a negative width fills up behind.
-// "{{" and "}}" stand for single braces. Throws FormatError.
+// Puts the arguments into "{index}", "{index,width}" and "{index:format}"; a negative width pads at the end.
+// "{{" and "}}" are single braces. Throws FormatError.
 std::string FormatText(std::string_view pattern, std::span<const FormatArgument> arguments,
                        const Culture& culture = Culture::Invariant());
 inline std::string FormatText(std::string_view pattern, std::initializer_list<FormatArgument> arguments,
@@ -74,7 +75,8 @@ inline std::string FormatText(std::string_view pattern, std::initializer_list<Fo
     return FormatText(pattern, std::span(arguments.begin(), arguments.size()), culture);
 }
 
-// The number that a whole text is in invariant form, or none. White space around it and a sign are allowed.
+// The number that a text consists of in invariant form, if it is one. White space around it and a sign are
+// allowed.
 template <class Number>
 std::optional<Number> Parse(std::string_view text); // int32_t, uint32_t, int64_t, uint64_t, float, double
 

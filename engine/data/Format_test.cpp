@@ -2,7 +2,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("numbers take the forms that patterns ask for") {
+TEST_CASE("numbers take the form that patterns ask for") {
     struct {
         FormatArgument value;
         const char *format, *text;
@@ -51,7 +51,7 @@ TEST_CASE("numbers take the forms that patterns ask for") {
     CHECK_THROWS_AS(FormatValue(1.5f, "D2"), FormatError);
 }
 
-TEST_CASE("floats without a format read back equal, in 7 digits where these do") {
+TEST_CASE("floats without a format read back equal, in 7 digits if those are enough") {
     struct {
         float value;
         const char* text;
@@ -103,7 +103,7 @@ TEST_CASE("patterns take their arguments, and bad ones are an error") {
     CHECK_THROWS_AS(FormatText(many, {std::string(1000, 'x')}), FormatError); // it could fill all memory
 }
 
-TEST_CASE("texts are read as numbers only when all of them is one") {
+TEST_CASE("texts are only read as numbers if all of the text is one") {
     CHECK(Parse<int32_t>(" -42\n") == -42);
     CHECK(Parse<int32_t>("+7") == 7);
     CHECK(Parse<uint64_t>("18446744073709551615") == UINT64_MAX);

@@ -12,14 +12,14 @@
 
 namespace {
 
-// The line of the character that was read last. The parser reads one character past each number: a line break
-// counts only when something behind it is read.
+// The line of the last character read. The parser reads one character past each number, so a line break only
+// counts once something after it is read.
 struct LineCounter {
     int line = 1;
     bool ended = false;
 };
 
-// Hands the text to the parser and counts its lines on the way.
+// Passes the text on to the parser and counts its lines along the way.
 struct CountingIterator {
     using iterator_category = std::input_iterator_tag;
     using value_type = char;
@@ -48,7 +48,7 @@ struct CountingIterator {
     bool operator!=(const CountingIterator& other) const { return at != other.at; }
 };
 
-// Builds the tree from the parser's events. Only this file knows the parser.
+// Builds the tree from the parser's events. Only this file uses the parser.
 class TreeBuilder : public nlohmann::json_sax<nlohmann::json> {
 public:
     Json root;
@@ -73,10 +73,11 @@ public:
     bool end_object() override { return End(); }
     bool end_array() override { return End(); }
     bool parse_error(size_t, const std::string&, const nlohmann::detail::exception& exception) override {
-        // The text begins with the parser's own name for the error and its position, which we give ourselves.
+        // The message starts with the parser's own name for the error and its position, which we report
+        // ourselves.
         error = exception.what();
         if (size_t colon = error.find(": "); colon != std::string::npos) error.erase(0, colon + 2);
-        constexpr size_t Longest = 200; // it quotes what it has read, be it a whole world
+        constexpr size_t Longest = 200; // it quotes everything it has read, which can be a whole world
         if (error.size() > Longest) error = error.substr(0, Longest) + "…";
         return false;
     }
@@ -107,7 +108,7 @@ private:
         return Place(std::move(value));
     }
 
-    // A value may take fifty times as much memory as text.
+    // A value can take fifty times as much memory as its text.
     bool Place(Json value) {
         constexpr int Most = 10'000'000;
         if (++_count > Most) return Refuse("there are too many values");
@@ -316,7 +317,7 @@ void JsonWriter::Text(std::string_view value) {
 }
 
 void JsonWriter::Quote(std::string_view value) {
-    // Bytes that are no valid text would make the whole file unreadable.
+    // Bytes that aren't valid text would make the whole file unreadable.
     std::string valid;
     if (std::any_of(value.begin(), value.end(), [](char c) { return uint8_t(c) >= 0x80; }))
         value = valid = ToUtf8(ToUtf32(value));

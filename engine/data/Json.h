@@ -1,5 +1,6 @@
-// JSON as a free tree, for files that are not described records, and as the step between a file's text and
-// described values. Comments are allowed; each value knows its line. Whole numbers stay exact up to 64 bits.
+// JSON as a free-form tree, for files that aren't described records, and as the step between a file's text
+// and described values. Comments are allowed; each value knows its line. Whole numbers stay exact up to 64
+// bits.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +11,7 @@
 #include <utility>
 #include <vector>
 
-// What is wrong with a text, as "source:line: reason" where these are known.
+// An error in a text, as "source:line: reason" where these are known.
 struct JsonError : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
@@ -34,7 +35,7 @@ public:
 
     // Throws JsonError with the source's name, the line and the reason.
     static Json Parse(std::string_view text, std::string_view source = "json");
-    static Json Load(const std::string& path); // throws also when the file cannot be read
+    static Json Load(const std::string& path); // also throws if the file can't be read
     std::string Dump(bool indented = false) const;
 
     Kind GetKind() const { return _kind; }
@@ -46,7 +47,7 @@ public:
     bool IsList() const { return _kind == Kind::List; }
     bool IsObject() const { return _kind == Kind::Object; }
 
-    // These throw JsonError, with the line, when the value is of another kind or out of range.
+    // These throw JsonError, with the line, if the value is of another kind or out of range.
     bool AsBool() const;
     int64_t AsInteger() const;
     uint64_t AsUnsigned() const;
@@ -55,16 +56,17 @@ public:
     const std::vector<Json>& Elements() const;
     const Members& GetMembers() const;
 
-    // A member of an object, or none.
+    // A member of an object, or null.
     const Json* Find(std::string_view key) const;
-    const Json& operator[](std::string_view key) const; // null, with this object's line, if it has none
+    const Json& operator[](std::string_view key) const; // if it has none, null with this object's line
 
-    // Throws at the first member with another key: content with a slip in a key must not load without that part.
+    // Throws at the first member with another key: content with a mistyped key must not load without that
+    // part.
     void CheckKeys(std::string_view what, std::initializer_list<std::string_view> known) const;
 
     void Add(Json element) { _elements.push_back(std::move(element)); }
-    void Set(std::string key, Json value);    // replaces a member of that name
-    void Append(std::string key, Json value); // without looking for one; the last of a name counts
+    void Set(std::string key, Json value);    // replaces a member with that name
+    void Append(std::string key, Json value); // without a check for existing ones; the last counts
 
     [[noreturn]] void Fail(std::string_view reason) const; // throws JsonError with this value's line
 
@@ -82,7 +84,7 @@ private:
     Members _members;
 };
 
-// Writes JSON text piece by piece; separators and indentation come by themselves.
+// Writes JSON text piece by piece, and takes care of separators and indentation.
 class JsonWriter {
 public:
     explicit JsonWriter(bool indented = false) : _indented(indented) {}
@@ -98,8 +100,8 @@ public:
     void Bool(bool value) { Value(value ? "true" : "false"); }
     void Integer(int64_t value);
     void Unsigned(uint64_t value);
-    // The shortest text that reads back equal. What is not finite becomes the text "NaN", "Infinity" or
-    // "-Infinity", which reads back too: one odd number must not cost a whole save.
+    // The shortest text that reads back equal. Infinite values and non-numbers become the text "NaN",
+    // "Infinity" or "-Infinity", which reads back too: one odd number must not cost a whole save.
     void Float(float value);
     void Real(double value);
     void Text(std::string_view value);

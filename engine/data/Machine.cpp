@@ -7,7 +7,7 @@
 
 namespace {
 
-// What stands behind `name` and a sign such as ':' or '=' in a file of such lines, without quotes.
+// What follows `name` and a sign such as ':' or '=' in a file with such lines, without quotes.
 std::string ValueIn(const char* path, std::string_view name) {
     std::ifstream file(path);
     for (std::string line; std::getline(file, line);) {

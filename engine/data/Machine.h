@@ -5,8 +5,8 @@
 
 struct Machine {
     std::string system;    // such as "Debian GNU/Linux 12 (bookworm), Linux 6.1.0"
-    std::string processor; // as its maker calls it
-    int cores = 1;         // that run threads
+    std::string processor; // its maker's name for it
+    int cores = 1;         // number of hardware threads
     int memoryMB = 0;
 
     static const Machine& This();

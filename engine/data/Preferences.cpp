@@ -19,7 +19,7 @@ Preferences::Preferences(std::string path) : _path(std::move(path)) {
     try {
         _values = Read(_path);
     } catch (const std::runtime_error& error) {
-        // What it held may still be wanted: the next flush must not overwrite it.
+        // Its contents may still be needed, so the next flush must not overwrite it.
         LogError("[Preferences] {}; the file is kept as '{}.corrupt'", error.what(), _path);
         std::error_code ignored;
         std::filesystem::rename(_path, _path + ".corrupt", ignored);
@@ -60,7 +60,7 @@ void Preferences::MendGuarded() {
             std::string_view name = sumName;
             if (!name.ends_with(SumEnd)) continue;
             name.remove_suffix(SumEnd.size());
-            // One without a sum was written by hand, or by an older version.
+            // A value without a checksum was written by hand, or by an older version.
             bool isGuarded = _values.Contains(sumName) || !_values.Contains(name);
             if (isGuarded && !isWhole(_values, name)) damaged.emplace_back(name);
         }
@@ -102,7 +102,8 @@ bool Preferences::Flush() const {
     }
     writer.EndObject();
     try {
-        // Hosts know players by what is in here: one damaged byte must not cost it, and nobody else may read it.
+        // Hosts recognise players by what is in here: one damaged byte must not cost that, and nobody else
+        // can be allowed to read it.
         for (const std::string& path : {_path, CopyPath()})
             ReplaceFile(path, AsBytes(writer.text), Readers::Owner);
         _isBehind = false;

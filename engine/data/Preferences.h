@@ -1,5 +1,4 @@
-// Named texts that outlive the program, in a file of their own: ids of this installation, choices of its
-// user.
+// Named texts that outlive the program, in their own file: ids of this installation, and its user's choices.
 #pragma once
 
 #include "engine/base/OrderedMap.h"
@@ -8,16 +7,17 @@ class Preferences {
 public:
     // Reads the file if there is one, or its copy if it is damaged. Without a path nothing is kept.
     explicit Preferences(std::string path);
-    ~Preferences(); // tries once more what could not be written
+    ~Preferences(); // tries again to write anything that couldn't be written
 
     const std::string* Find(std::string_view name) const { return _values.Find(name); }
     void Set(std::string_view name, std::string value);
     void Erase(std::string_view name);
-    // The same, with a sum beside it that tells when it was damaged: then the copy's value counts. False: it was so.
+    // The same, with a checksum that shows whether the value is damaged; the copy's value is then used. False
+    // if nothing has changed.
     bool SetGuarded(std::string_view name, std::string value);
 
-    bool Flush() const;                         // writes them all; a failure is logged and returns false
-    bool IsBehind() const { return _isBehind; } // the last flush has failed
+    bool Flush() const;                         // writes them all; if that fails, logs it and returns false
+    bool IsBehind() const { return _isBehind; } // the last flush failed
 
 private:
     using Values = OrderedMap<std::string, std::string>;
@@ -28,5 +28,5 @@ private:
 
     std::string _path;
     mutable bool _isBehind = false;
-    Values _values; // with the sums
+    Values _values; // including the checksums
 };

@@ -120,8 +120,8 @@ public:
     }
 };
 
-// Vectors: `count` numbers of one kind behind each other. JSON has them as {"x":…,"y":…}; content may write
-// [x, y] instead, and colours as "#8a7f70".
+// Vectors: `count` consecutive numbers of one kind. JSON has them as {"x":…,"y":…}; content can also use [x,
+// y], and colours "#8a7f70".
 template <class Vector, class Number>
 class VectorType : public PlainType<Vector> {
 public:
@@ -207,7 +207,7 @@ public:
     void Read(WireReader& reader, void* value) const override {
         int32_t number = 0;
         _number.Read(reader, &number);
-        if (!HasName(number)) throw WireError(fmt::format("{} is no {}", number, name));
+        if (!HasName(number)) throw WireError(fmt::format("{} is not a {}", number, name));
         _number.Copy(value, &number);
     }
     void WriteJson(JsonWriter& writer, const void* value) const override { _number.WriteJson(writer, value); }
@@ -215,12 +215,12 @@ public:
         if (!json.IsText()) {
             int32_t number = 0;
             _number.ReadJson(json, &number, context);
-            if (!HasName(number)) json.Fail(fmt::format("{} is no {}", number, name));
+            if (!HasName(number)) json.Fail(fmt::format("{} is not a {}", number, name));
             return _number.Copy(value, &number);
         }
         for (size_t i = 0; i < _names.size(); ++i)
             if (json.AsText() == _names[i]) return _number.ReadJson(Json(int(i)), value, context);
-        json.Fail(fmt::format("'{}' is no {}; there are: {}", json.AsText(), name, fmt::join(_names, ", ")));
+        json.Fail(fmt::format("'{}' is not a {}; known: {}", json.AsText(), name, fmt::join(_names, ", ")));
     }
 
     std::span<const char* const> Names() const override { return _names; }
@@ -228,7 +228,7 @@ public:
 private:
     bool HasName(int32_t number) const { return number >= 0 && size_t(number) < _names.size(); }
 
-    const Type& _number; // of one byte or four
+    const Type& _number; // one byte or four
     std::span<const char* const> _names;
 };
 
@@ -282,7 +282,7 @@ public:
     }
 
 private:
-    // Fields mostly come in their declared order: the place in the file is the first guess.
+    // Fields usually come in their declared order, so the place in the file is the first guess.
     const Field* Find(std::string_view key, size_t guess) const {
         if (guess < _fields.size() && key == _fields[guess].name) return &_fields[guess];
         for (const Field& field : _fields)
@@ -330,7 +330,8 @@ public:
             if (!bytes.empty()) std::memcpy(_list.element(value, 0), bytes.data(), bytes.size());
             return;
         }
-        // The list grows as elements really arrive: a message cannot claim more memory than it brings.
+        // The list grows as elements actually arrive, so that a message can't claim more memory than it
+        // brings.
         size_t count = reader.Count(), size = 0;
         _list.resize(value, 0);
         for (size_t i = 0; i < count; ++i) {
@@ -382,7 +383,7 @@ public:
         const void *left = At(a), *right = At(b);
         return left && right ? _value.Equal(left, right) : left == right;
     }
-    // Lists and texts have a form of their own for "absent", a first count of zero; others get a flag.
+    // Lists and texts have their own form for "absent", an initial count of zero; others get a flag.
     void Write(WireWriter& writer, const void* value) const override {
         const void* set = At(value);
         if (set) {
@@ -419,7 +420,7 @@ private:
     bool CountsItself() const {
         return &_value == &TypeOf<std::string>() || dynamic_cast<const ListType*>(&_value);
     }
-    // Looks at the count without taking it, unless it says "absent".
+    // Looks at the count without consuming it, unless it means "absent".
     bool ReadsAbsent(WireReader& reader) const {
         WireReader ahead = reader;
         bool absent = &_value == &TypeOf<std::string>() ? ahead.Fixed16() == 0 : ahead.Byte() == 0;
@@ -432,7 +433,7 @@ private:
     OptionalOperations _optional;
 };
 
-// Tables are made once, when first asked for, and live as long as the program.
+// Tables are created on first use, and live as long as the program.
 template <class T, class... Args>
 const Type& Keep(Args&&... args) {
     return *new T(std::forward<Args>(args)...);

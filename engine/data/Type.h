@@ -1,7 +1,7 @@
-// Values described once and used everywhere: JSON, wire bytes, copies, scene files, the console.
+// Values that are described once and used everywhere: JSON, wire bytes, copies, scene files, the console.
 //
-// A Type is the table of operations of one C++ type, without its template parameter. Plain types have theirs
-// here. A record lists its fields once, in its .cpp:
+// A Type is a C++ type's table of operations, without template parameters. Those of plain types are here. A
+// record lists its fields once, in its .cpp:
 //
 //     struct BrushStamp {                              // BrushStamp.h
 //         Vector2 uv;
@@ -10,7 +10,7 @@
 //     };
 //     DESCRIBE_RECORD(BrushStamp, uv, radius)          // BrushStamp.cpp
 //
-// Lists and optional values of described types are described by themselves.
+// Lists and optional values of described types are described automatically.
 #pragma once
 
 #include "engine/base/ForEach.h"
@@ -39,10 +39,10 @@ struct Gradient;
 enum class Ease : uint8_t;
 
 // How JSON is read into values. Content files are read strictly: an unknown key is an error. Saves and
-// settings of other versions are not.
+// settings from other versions aren't.
 struct JsonReadContext {
     bool strict = false;
-    // Finds what a reference in a content file names; none outside content files.
+    // Finds what a reference in a content file refers to; null outside content files.
     class ReferenceResolver* references = nullptr;
 };
 
@@ -66,10 +66,10 @@ public:
     virtual void Read(WireReader& reader, void* value) const = 0;
     virtual void WriteJson(JsonWriter& writer, const void* value) const = 0;
     virtual void ReadJson(const Json& json, void* value, const JsonReadContext& context) const = 0;
-    virtual bool IsUnset(const void*) const { return false; } // such a field of a record is left out
+    virtual bool IsUnset(const void*) const { return false; } // if true, a record leaves the field out
 
-    // Calls `visit` for each reference to an object inside the value. The copy of an object tree uses it to
-    // point its references at the copies.
+    // Calls `visit` for each reference to an object inside the value. Used to make the references in a copy
+    // of an object tree point to the copies.
     using ReferenceVisitor = std::function<void(Object*& reference)>;
     virtual bool HoldsReferences() const { return false; }
     virtual void VisitReferences(void*, const ReferenceVisitor&) const {}
@@ -114,8 +114,8 @@ const Type& TypeOf() {
     return DescribeType(static_cast<const T*>(nullptr));
 }
 
-// An enumeration travels and is stored as its number. One declared with ENUM may also be named in content; its
-// names are listed in their order, from 0 and without gaps.
+// An enumeration is sent and stored as its number. One declared with ENUM can also be given by name in
+// content; its names are listed in order, from 0 and without gaps.
 template <class T>
 requires std::is_enum_v<T>
 const Type& DescribeType(const T*) { return TypeOf<std::conditional_t<sizeof(T) == 1, uint8_t, int32_t>>(); }
@@ -173,10 +173,10 @@ const Type& DescribeType(const std::vector<T>*) {
     return type;
 }
 
-// Values that may be unset: left out of a record's JSON, absent on the wire.
+// Values that can be unset: left out of a record's JSON, absent on the wire.
 struct OptionalOperations {
-    void* (*value)(void*); // none when unset
-    void* (*set)(void*);   // makes a default value
+    void* (*value)(void*); // null if unset
+    void* (*set)(void*);   // creates a default value
     void (*unset)(void*);
 };
 const Type& MakeOptionalType(const Type& value, size_t size, OptionalOperations operations);
@@ -195,7 +195,7 @@ const Type& DescribeType(const std::optional<T>*) {
     return type;
 }
 
-// Records as JSON text, without white space unless asked.
+// Records as JSON text, without white space unless `indented`.
 std::string ToJson(const Type& type, const void* value, bool indented = false);
 void FromJson(const Type& type, std::string_view text, void* value, std::string_view source = "json");
 
@@ -203,7 +203,7 @@ template <class T>
 std::string ToJson(const T& value, bool indented = false) {
     return ToJson(TypeOf<T>(), &value, indented);
 }
-// Throws JsonError. Missing keys keep their default, unknown ones are ignored.
+// Throws JsonError. Missing keys keep their defaults, unknown ones are ignored.
 template <class T>
 T FromJson(std::string_view text, std::string_view source = "json") {
     T value;

@@ -50,7 +50,7 @@ T Read(const std::vector<uint8_t>& bytes) {
 using B = std::vector<uint8_t>;
 }
 
-TEST_CASE("whole numbers and texts take the bytes that peers expect") {
+TEST_CASE("whole numbers and texts take up the bytes that peers expect") {
     struct {
         uint64_t value;
         B bytes;
@@ -77,7 +77,7 @@ TEST_CASE("whole numbers and texts take the bytes that peers expect") {
         CHECK(Bytes(value) == bytes);
         CHECK(Read<int32_t>(bytes) == value);
     }
-    CHECK(Read<uint32_t>({0xF1, 0}) == 240); // a longer form than needed
+    CHECK(Read<uint32_t>({0xF1, 0}) == 240); // a longer form than necessary
 
     CHECK(Bytes(std::string("abc")) == B{4, 0, 'a', 'b', 'c'});
     CHECK(Bytes(std::string()) == B{1, 0});
@@ -107,11 +107,11 @@ TEST_CASE("a record reads back from its bytes and from its JSON") {
     Nest partial = FromJson<Nest>(R"({"later": {"x": [1]}, "eggs": [{"name": "n"}]})");
     CHECK(partial.eggs[0].weight == 1.5f);
     CHECK(!partial.best);
-    // What is no text costs only itself.
+    // Invalid text affects nothing but itself.
     CHECK(FromJson<Egg>(ToJson(Egg{"a\xC3(\xFF"})).name == "a\uFFFD(\uFFFD");
 }
 
-TEST_CASE("what is wrong in a text is told with its line") {
+TEST_CASE("a mistake in a text is reported with its line") {
     auto message = [](std::string_view text) -> std::string {
         try {
             FromJson<Nest>(text, "nest.json");
@@ -121,8 +121,8 @@ TEST_CASE("what is wrong in a text is told with its line") {
         return "";
     };
     CHECK(message("{\n\"owner\": -1\n}") == "nest.json: line 2: expected a number that is not negative");
-    CHECK(message("{\n\"mood\": \"Sad\"}") == "nest.json: line 2: 'Sad' is no Mood; there are: Calm, Cross");
-    CHECK(message("{\n\"mood\": 2\n}") == "nest.json: line 2: 2 is no Mood");
+    CHECK(message("{\n\"mood\": \"Sad\"}") == "nest.json: line 2: 'Sad' is not a Mood; known: Calm, Cross");
+    CHECK(message("{\n\"mood\": 2\n}") == "nest.json: line 2: 2 is not a Mood");
     CHECK(message("{\n// a comment\n\"eggs\": [}").starts_with("nest.json:3: "));
 }
 
@@ -173,7 +173,7 @@ struct Swing {
 DESCRIBE_RECORD(Swing, curve, ease, glow)
 }
 
-TEST_CASE("curves, eases and gradients stand in content") {
+TEST_CASE("curves, eases and gradients can be written in content") {
     Swing swing =
         FromJson<Swing>(R"({"curve": {"keys": [{"outTangent": 4}, {"time": 1, "value": 2}]}, "ease": "Punch",
                                       "glow": {"colors": [{"color": [1, 0, 0]}]}})");

@@ -17,7 +17,7 @@ struct MarkedLetters {
 
 constexpr char32_t Invalid = 0xFFFD;
 
-// Takes one character from the front of a text that is not empty.
+// Takes one character from the front of a non-empty text.
 char32_t TakeCharacter(std::string_view& text) {
     uint8_t lead = uint8_t(text.front());
     text.remove_prefix(1);
@@ -29,7 +29,7 @@ char32_t TakeCharacter(std::string_view& text) {
         if ((text[i] & 0xC0) != 0x80) return Invalid;
         character = character << 6 | (text[i] & 0x3F);
     }
-    constexpr char32_t Smallest[] = {0, 0x80, 0x800, 0x10000}; // longer forms than needed are no texts
+    constexpr char32_t Smallest[] = {0, 0x80, 0x800, 0x10000}; // longer forms than necessary aren't valid
     bool surrogate = character >= 0xD800 && character < 0xE000;
     if (character < Smallest[following] || character > 0x10FFFF || surrogate) return Invalid;
     text.remove_prefix(following);

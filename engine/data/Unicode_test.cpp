@@ -2,7 +2,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("texts survive every encoding, and what is no text becomes a replacement character") {
+TEST_CASE("texts survive every encoding, and invalid ones get a replacement character") {
     std::string text = "aé€🥚\u07FF\u0800\uFFFF\U00010000\U0010FFFF";
     CHECK(ToUtf32(text) == U"aé€🥚\u07FF\u0800\uFFFF\U00010000\U0010FFFF");
     CHECK(ToUtf16(text) == u"aé€🥚\u07FF\u0800\uFFFF\U00010000\U0010FFFF");
@@ -20,7 +20,7 @@ TEST_CASE("texts survive every encoding, and what is no text becomes a replaceme
     CHECK(ToUtf8(std::u16string{0xD800, 'x', 0xDC00}) == "\uFFFDx\uFFFD");
 }
 
-TEST_CASE("case and accents do not depend on the language") {
+TEST_CASE("case and accents don't depend on the language") {
     CHECK(UpperCase("strauß, ığ, éÿ ľx ω я") == "STRAUß, ıĞ, ÉŸ ĽX Ω Я");
     CHECK(LowerCase("ÀÉİIŸ ĽX ΩЯ Ա") == "àéİiÿ ľx ωя ա");
     CHECK(Decompose(U'Ş') == U"S\u0327");

@@ -118,7 +118,7 @@ size_t WireReader::Count() {
     --count;
     if (count > MaxCount)
         throw WireError(fmt::format("a list of {} elements is longer than {}", count, MaxCount));
-    if (count > Remaining()) // each takes a byte at least
+    if (count > Remaining()) // each takes at least one byte
         throw WireError(fmt::format("a list announces {} elements, more than the message holds", count));
     return count;
 }

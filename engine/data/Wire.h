@@ -1,5 +1,6 @@
-// Bytes on the network: little-endian, untagged, in order. Whole numbers take 1 to 9 bytes by their size;
-// lists and texts carry their count plus one, so that 0 means absent, which is not empty.
+// Bytes on the network: little-endian, untagged, in order. Whole numbers take 1 to 9 bytes, depending on
+// their size; lists and texts start with their count plus one, so that 0 means absent, which isn't the same
+// as empty.
 #pragma once
 
 #include <cstdint>
@@ -11,12 +12,12 @@
 
 class Object;
 
-// A message that cannot be read or a value that cannot be written.
+// A message that can't be read, or a value that can't be written.
 struct WireError : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
-// Writes and reads references to objects that the peers know by a number. The network session is one.
+// Writes and reads references to objects that the peers know by number. The network session provides one.
 class ReferenceCodec {
 public:
     virtual void WriteObject(class WireWriter& writer, const Object* object, bool isComponent) = 0;
@@ -43,7 +44,7 @@ public:
 
     void Text(std::string_view text); // at most 65,534 bytes
     void AbsentText() { Fixed16(0); }
-    void Count(size_t count); // of a list: at most 16,777,216
+    void Count(size_t count); // a list's: at most 16,777,216
     void ByteArray(std::span<const uint8_t> value);
 
     void Raw(std::span<const uint8_t> value) { bytes.insert(bytes.end(), value.begin(), value.end()); }
@@ -55,8 +56,8 @@ private:
     }
 };
 
-// Reading past the end throws WireError; so do counts that the remaining bytes cannot hold, before anything
-// is allocated.
+// Reading past the end throws WireError. So do counts too large for the remaining bytes, before anything is
+// allocated.
 class WireReader {
 public:
     explicit WireReader(std::span<const uint8_t> bytes, ReferenceCodec* references = nullptr)
@@ -73,7 +74,7 @@ public:
         uint64_t value = VarUint();
         return int64_t(value >> 1 ^ (~(value & 1) + 1));
     }
-    // What is infinite or no number would spread through whatever is computed with it.
+    // Infinite values and non-numbers would spread through everything computed from them.
     static constexpr double LargestNumber = 1e15;
     float Float();
     double Double();
@@ -81,7 +82,7 @@ public:
     uint32_t Fixed32();
     uint64_t Fixed64();
 
-    // What is absent reads as empty.
+    // Absent values read as empty.
     std::string Text();
     size_t Count();
     std::span<const uint8_t> ByteArray();

@@ -84,7 +84,7 @@ std::string InputAction::DisplayText(size_t index) const {
     return text;
 }
 
-// Finds the controls that the bindings name among the present devices.
+// Finds the controls that the bindings refer to on the current devices.
 void InputAction::Bind() {
     for (InputBinding& binding : _bindings) {
         binding._controls.clear();

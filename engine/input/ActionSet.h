@@ -1,18 +1,18 @@
-// Actions and what moves them. Game code asks "was Jump pressed", not "was the space bar".
+// Actions and what triggers them. Game code asks "was Jump pressed", not "was the space bar pressed".
 //
-// A content file describes a set of actions; each ActionSet is a copy of its own, with its own enabled
-// actions and its own overrides of bindings:
+// A content file describes a set of actions; each ActionSet is a separate copy, with its own enabled actions
+// and its own overridden bindings:
 //
 //     ActionSet actions("Input/PlayerInputActions");
 //     actions.FindMap("Gameplay")->Enable();
 //     if (actions.FindAction("Jump")->WasPressed()) ...
 //
-// A binding names a control, "<Keyboard>/space". A composite is a binding without a path, followed by its
+// A binding refers to a control, "<Keyboard>/space". A composite is a binding without a path, followed by its
 // parts:
 //     1DAxis: negative, positive          2DVector: up, down, left, right; its length is at most 1
 //     OneModifier: modifier, binding      TwoModifiers: modifier1, modifier2, binding
-// Where several bindings act, the strongest counts. Bindings keep their stored order and their fixed ids, by
-// which overrides name them.
+// If several bindings act at once, the strongest counts. Bindings keep their stored order and their fixed
+// ids, which overrides use to identify them.
 #pragma once
 
 #include "engine/data/Type.h"
@@ -28,9 +28,9 @@ ENUM(ActionType);
 struct BindingInfo {
     std::string id;
     std::string path;
-    std::string group;     // of a control scheme: "Gamepad"
-    std::string composite; // its kind, for a composite's head
-    std::string part;      // its name, for a part
+    std::string group;     // a control scheme's: "Gamepad"
+    std::string composite; // for a composite's head: its kind
+    std::string part;      // for a part: its name
     RECORD(BindingInfo);
 };
 
@@ -64,10 +64,10 @@ class InputBinding : public BindingInfo {
 public:
     explicit InputBinding(BindingInfo info) : BindingInfo(std::move(info)) {}
 
-    // The player's own path; an empty one switches the binding off.
+    // The player's own path; an empty one disables the binding.
     std::optional<std::string> overridePath;
     const std::string& EffectivePath() const { return overridePath ? *overridePath : path; }
-    const std::vector<const InputControl*>& Controls() const { return _controls; } // that exist at present
+    const std::vector<const InputControl*>& Controls() const { return _controls; } // that exist now
 
 private:
     friend class InputAction;
@@ -81,12 +81,13 @@ public:
     const std::string name, id, map;
     const ActionType type;
 
-    // At the end of the frame's input step. Values are performed whenever they change, buttons when pressed.
+    // Raised at the end of the frame's input step. Values are performed whenever they change, buttons when
+    // pressed.
     Event<InputAction&, ActionPhase> changed;
 
-    // A value starts with what its controls say in the next frame. A button must be pressed anew.
+    // A value starts with what its controls say in the next frame. A button must be pressed again.
     void Enable();
-    void Disable(); // reads 0 at once; that counts as no release
+    void Disable(); // reads 0 at once, but that doesn't count as a release
     bool IsEnabled() const { return _enabled; }
 
     bool WasPressed() const; // in this frame
@@ -95,16 +96,16 @@ public:
     float Value() const { return _value.x; }
     Vector2 Vector() const { return _value; }
 
-    // The control that moved the action last; for a composite, that of the strongest part. None since Enable.
+    // The last control that moved the action; for a composite, the strongest part's. Null since Enable.
     const InputControl* ActiveControl() const { return _active; }
-    // The first one that its bindings lead to, moved or not.
+    // The first one that its bindings lead to, whether it has moved or not.
     const InputControl* FirstControl() const;
 
     const std::vector<InputBinding>& Bindings() const { return _bindings; }
     void AddBinding(std::string path, std::string group = "");
-    void Override(size_t binding, std::optional<std::string> path); // none: as stored
+    void Override(size_t binding, std::optional<std::string> path); // without a path: as stored
 
-    // What players read for a binding; a composite's head shows all its parts.
+    // What players see for a binding; a composite's head shows all its parts.
     std::string DisplayText(size_t binding) const;
 
 private:
@@ -114,7 +115,7 @@ private:
 
     struct Reading {
         Vector2 value;
-        const InputControl* control = nullptr; // none when nothing is moved
+        const InputControl* control = nullptr; // null if nothing has moved
     };
     Reading ReadControls(const InputBinding& binding) const;
     Reading ReadPart(size_t composite, std::string_view part) const;
@@ -128,8 +129,8 @@ private:
 
     std::vector<InputBinding> _bindings;
     bool _enabled = false, _held = false;
-    bool _check = false;           // evaluate in the next update, whatever happens
-    bool _waitsForRelease = false; // was already down when it began to count
+    bool _check = false;           // evaluate it in the next update, whatever happens
+    bool _waitsForRelease = false; // it was already down when it was enabled
     Vector2 _value;
     const InputControl* _active = nullptr;
     int64_t _pressedFrame = -1, _releasedFrame = -1;
@@ -142,12 +143,12 @@ public:
 
     void Enable();
     void Disable();
-    bool IsEnabled() const; // any of its actions is
+    bool IsEnabled() const; // true if any of its actions is
 };
 
 class ActionSet {
 public:
-    explicit ActionSet(std::string_view asset); // throws when there is none
+    explicit ActionSet(std::string_view asset); // throws if there is none
     explicit ActionSet(std::shared_ptr<const ActionSetInfo> info);
     ~ActionSet();
     ActionSet(const ActionSet&) = delete;
@@ -159,10 +160,10 @@ public:
     void Disable();
 
     ActionMap* FindMap(std::string_view nameOrId);
-    InputAction* FindAction(std::string_view nameOrId); // "Jump", "Gameplay/Jump" or its id; none if absent
+    InputAction* FindAction(std::string_view nameOrId); // "Jump", "Gameplay/Jump" or its id; null if absent
 
-    // Overrides as JSON text; "" stands for none. Loading replaces all overrides. A broken text is reported
-    // and changes nothing; bindings that no longer exist are passed over.
+    // Overrides as JSON text; "" means none. Loading replaces all overrides. A broken text is reported and
+    // changes nothing; bindings that no longer exist are skipped.
     std::string SaveOverrides() const;
     void LoadOverrides(std::string_view json);
 };

@@ -12,7 +12,7 @@ DeviceLayout Keyboard() {
         layout.controls.push_back({path, Button, label, "", key});
     };
 
-    // Keys that type one character go by it.
+    // Keys that type one character are named after it.
     for (char letter = 'a'; letter <= 'z'; ++letter)
         add(Key(int(Key::A) + letter - 'a'), std::string(1, letter).c_str(),
             std::string(1, char(letter - 32)).c_str());
@@ -73,7 +73,7 @@ DeviceLayout Keyboard() {
     add(Key::LeftMeta, "leftMeta", "Left Meta");
     add(Key::RightMeta, "rightMeta", "Right Meta");
 
-    // Pressed while a key is whose name ends like theirs; "anyKey" while any is.
+    // Pressed while a key is whose name ends the same way; "anyKey" while any is.
     layout.controls.push_back({"shift", Any, "Shift"});
     layout.controls.push_back({"ctrl", Any, "Ctrl"});
     layout.controls.push_back({"alt", Any, "Alt"});
@@ -86,7 +86,7 @@ DeviceLayout Mouse() {
             {"Pointer"},
             {{"position", Vector, "Position"}, // pixels from the bottom left
              {"delta", Delta, "Mouse"},
-             {"scroll", Delta, "Scroll"}, // one for each notch
+             {"scroll", Delta, "Scroll"}, // one per notch
              {"leftButton", Button, "Left Button", "LMB"},
              {"rightButton", Button, "Right Button", "RMB"},
              {"middleButton", Button, "Middle Button", "MMB"},

@@ -13,7 +13,7 @@ Input& Input::Current() { return *s_input; }
 
 InputDevice& Input::Add(std::string_view layout) {
     const DeviceLayout* found = DeviceLayout::Find(layout);
-    if (!found) throw std::runtime_error(fmt::format("no input device is called '{}'", layout));
+    if (!found) throw std::runtime_error(fmt::format("there is no input device '{}'", layout));
     return Add(*found);
 }
 
@@ -67,7 +67,7 @@ void Input::Type(std::string_view text) {
 }
 
 void Input::Update() {
-    // Movement counts for one frame.
+    // Movement only counts for one frame.
     for (const auto& device : _devices)
         for (InputControl& control : device->_controls)
             if (control.kind == ControlKind::Delta && control._value != Vector2()) Apply(control, {});
@@ -93,7 +93,7 @@ void Input::Update() {
     updated.Raise();
 }
 
-// Small movements around a stick's middle are noise, and its edge is not always reached.
+// Small movements around a stick's middle are noise, and its edge isn't always reached.
 static Vector2 WithoutDeadZone(Vector2 stick) {
     constexpr float inner = 0.125f, outer = 0.925f;
     return stick.Normalized() * Clamp01((stick.Length() - inner) / (outer - inner));
@@ -136,7 +136,7 @@ void Input::Apply(InputControl& control, Vector2 value) {
         if (each->_held && !wasHeld && each->kind == ControlKind::Button) pressed.push_back(each);
     }
 
-    // "shift" is held while "leftShift" or "rightShift" is; "anyKey" counts each press anew.
+    // "shift" is held while "leftShift" or "rightShift" is; "anyKey" counts each press separately.
     if (control.key != Key::None) {
         for (InputControl& any : controls) {
             if (any.kind != ControlKind::Any) continue;

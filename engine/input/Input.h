@@ -1,14 +1,14 @@
-// The input of one peer: its devices, what they do in each frame, and the cursor.
+// One peer's input: its devices, what they do in each frame, and the cursor.
 //
-// Whoever has the real devices, the window, adds them and sets their controls before the frame's input step:
+// The window, which has the real devices, adds them and sets their controls before the frame's input step:
 //
 //     InputDevice& keyboard = Input::Current().Add("Keyboard");
 //     keyboard.Set(Key(scancode), down);
 //     Input::Current().Type("é");
 //     mouse.Set("delta", {4, -1}), mouse.Set("scroll", {0, 1}), mouse.Set("leftButton", 1);
 //
-// Tests and touch controls do the same with devices of their own. Presses that begin and end between two
-// frames are not lost. Game code mostly reads actions, see ActionSet.h.
+// Tests and touch controls do the same with their own devices. Presses that begin and end between two frames
+// aren't lost. Game code usually reads actions, see ActionSet.h.
 #pragma once
 
 #include "engine/input/InputDevice.h"
@@ -21,37 +21,37 @@ class InputAction;
 class Rebinding;
 enum class ActionPhase;
 
-enum class CursorLock { None, Locked, Confined }; // locked: in the middle of the window, moving only the view
+enum class CursorLock { None, Locked, Confined }; // locked: in the window's middle, only turning the view
 
 class Input {
 public:
     static Input& Current();
 
-    // Each press of a real button; not of sticks' directions.
+    // Each press of a real button, but not a stick's directions.
     Event<const InputControl&> buttonPressed;
-    // After the devices' changes of each frame.
+    // After the devices' changes in each frame.
     Event<> updated;
     // One character at a time, in UTF-8, without control codes.
     Event<std::string_view> textTyped;
 
-    // The window follows these two. A locked cursor may well be visible.
+    // The window follows these two. A locked cursor can be visible.
     CursorLock cursorLock = CursorLock::None;
     bool cursorVisible = true;
 
-    // The text that was copied last. A window shares it with other programs.
+    // The last text copied. A window shares it with other programs.
     std::string clipboard;
 
     InputDevice& Add(std::string_view layout); // a built-in layout
     InputDevice& Add(DeviceLayout layout);
-    void Remove(InputDevice& device); // lets go of all its buttons; its memory stays
+    void Remove(InputDevice& device); // releases all its buttons; its memory is kept
     void Type(std::string_view text);
 
-    const std::vector<std::unique_ptr<InputDevice>>& Devices() const { return _devices; } // removed ones too
+    const std::vector<std::unique_ptr<InputDevice>>& Devices() const { return _devices; } // with removed ones
 
-    // The device of that kind that was used last, or none: "Keyboard", "Mouse", "Gamepad".
+    // The most recently used device of that kind, or null: "Keyboard", "Mouse", "Gamepad".
     const InputDevice* Latest(std::string_view kind) const;
 
-    // Keys without actions. False when there is no keyboard.
+    // For keys without actions. False if there is no keyboard.
     bool IsHeld(Key key) const;
     bool WasPressed(Key key) const;
 
@@ -83,14 +83,14 @@ private:
 
     std::vector<ActionSet*> _sets;
     std::vector<std::pair<std::shared_ptr<InputAction>, ActionPhase>>
-        _notices; // given at the end of the update
+        _notices; // raised at the end of the update
     Rebinding* _rebinding = nullptr;
 };
 
-// "<Gamepad>/dpad/up" is a control, "<Gamepad>" or "<Gamepad>/dpad" all below it.
+// "<Gamepad>/dpad/up" is a control, "<Gamepad>" or "<Gamepad>/dpad" everything below it.
 bool IsBelow(const InputControl& control, std::string_view path);
 const InputControl* FindControl(const InputDevice& device,
-                                std::string_view path); // none if it is not of that kind
+                                std::string_view path); // null if it isn't of that kind
 
-// What players read for a binding path, whether or not there is such a device: "Space", "D-Pad Up".
+// What players see for a binding path, whether or not there is such a device: "Space", "D-Pad Up".
 std::string ReadablePath(std::string_view path);

@@ -1,8 +1,8 @@
-// Keyboards, mice, gamepads, touch screens, and devices that code drives. All are the same: a list of
-// controls that someone sets, described by a layout.
+// Keyboards, mice, gamepads, touch screens, and devices controlled by code. They all work the same way: each
+// is a list of controls that someone sets, described by a layout.
 //
 // Controls have paths: "space" on a keyboard, "scroll/down" on a mouse, "dpad/up" on a gamepad. Bindings put
-// the kind of device before them: "<Keyboard>/space". "<Gamepad>" means any make of gamepad.
+// the kind of device in front: "<Keyboard>/space". "<Gamepad>" means any make of gamepad.
 #pragma once
 
 #include "engine/input/Key.h"
@@ -21,45 +21,45 @@ enum class ControlKind : uint8_t {
     Vector, // such as a position
     Stick,  // a vector with a dead zone, and a button for each direction
     Dpad,   // four buttons that are also a vector
-    Delta,  // movement within one frame, summed up; an axis for each direction
-    Any     // a button that is pressed while one of several keys is
+    Delta,  // movement within one frame, added up; an axis for each direction
+    Any     // a button that is pressed while any one of several keys is
 };
 
 struct ControlLayout {
     std::string path;
     ControlKind kind = ControlKind::Button;
-    std::string label;      // what players read
-    std::string shortLabel; // as printed on the device, if that differs
+    std::string label;      // what players see
+    std::string shortLabel; // as printed on the device, if different
     Key key = Key::None;
 };
 
 struct DeviceLayout {
     std::string name;
-    std::vector<std::string> kinds; // also goes by these names
+    std::vector<std::string> kinds; // other names for it
     std::vector<ControlLayout> controls;
 
     bool Is(std::string_view kind) const;
-    static const DeviceLayout* Find(std::string_view name); // the built-in ones
+    static const DeviceLayout* Find(std::string_view name); // finds built-in ones
 };
 
 class InputControl {
 public:
     InputDevice& device;
-    const InputControl* parent;   // the stick of a stick's direction; else none
+    const InputControl* parent;   // for a stick's direction, the stick; otherwise null
     const std::string path, name; // the name is the path's last part
     const ControlKind kind;
     const Key key;
 
-    // The character that a key types on the present keyboard layout, or its name.
+    // The character that a key types on the current keyboard layout, or its name.
     const std::string& Label() const { return _label; }
-    std::string Text() const; // the shorter one, with that of its stick or wheel: "A", "D-Pad Up"
+    std::string Text() const; // the shorter one, including its stick's or wheel's: "A", "D-Pad Up"
 
     float Value() const { return _value.x; }
     Vector2 Vector() const { return _value; }
     float Magnitude() const;
 
     bool IsHeld() const { return _held; }
-    bool WasPressed() const; // in this frame, even if it was released again
+    bool WasPressed() const; // in this frame, even if it has been released again
     bool WasReleased() const;
 
 private:
@@ -71,32 +71,33 @@ private:
     void Write(Vector2 value);
 
     std::string _label, _shortLabel;
-    Vector2 _direction; // of a part of a vector
+    Vector2 _direction; // for a part of a vector
     Vector2 _value;
     bool _held = false;
     int64_t _pressedFrame = -1, _releasedFrame = -1;
-    uint64_t _change = 0; // the number of the change that touched it last
+    uint64_t _change = 0; // the number of the last change that affected it
 };
 
-// Buttons count as pressed from here on, and as released a little below: worn triggers flicker.
+// Buttons count as pressed from here up, and as released a little lower, since worn triggers flicker.
 constexpr float PressPoint = 0.5f, ReleasePoint = 0.375f;
 
 class InputDevice {
 public:
-    explicit InputDevice(DeviceLayout layout); // Input::Add makes those that take part
+    explicit InputDevice(DeviceLayout layout); // Input::Add creates those that take part
 
     const DeviceLayout layout;
 
-    // These take effect with the frame's next input step, in order. An unknown control is a slip and throws.
+    // These take effect with the frame's next input step, in order. An unknown control is a mistake, and
+    // throws.
     void Set(std::string_view control, float value) { Set(control, Vector2{value, 0}); }
     void Set(std::string_view control, Vector2 value);
     void Set(Key key, bool down);
-    void LetGo(); // of all buttons and sticks
+    void LetGo(); // releases all buttons and sticks
 
-    // What a key types on the present keyboard layout.
+    // What a key types on the current keyboard layout.
     void SetLabel(Key key, std::string label);
 
-    const InputControl* Find(std::string_view path) const; // none when there is no such control
+    const InputControl* Find(std::string_view path) const; // null if there is no such control
     const InputControl* Find(Key key) const;
     const std::deque<InputControl>& Controls() const { return _controls; }
     bool IsConnected() const { return _connected; }

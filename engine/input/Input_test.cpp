@@ -48,10 +48,10 @@ struct Player {
 };
 }
 
-TEST_CASE("buttons tell of every press, even one that ends between two frames") {
+TEST_CASE("buttons report every press, even one that ends between two frames") {
     Player player;
     player.keyboard.Set(Key::Space, true);
-    CHECK(!player.jump.IsHeld()); // the frame reads it
+    CHECK(!player.jump.IsHeld()); // a frame has to read it first
     player.Frame();
     CHECK(player.jump.WasPressed());
     CHECK(player.jump.IsHeld());
@@ -119,7 +119,7 @@ TEST_CASE("vectors, wheels and modifiers") {
     CHECK(player.pad.Find("dpad")->Vector().x == doctest::Approx(0.7071f));
 }
 
-TEST_CASE("each action set is enabled for itself") {
+TEST_CASE("each action set is enabled separately") {
     Player player;
     ActionSet other(player.info);
     player.keyboard.Set(Key::Space, true);
@@ -127,7 +127,7 @@ TEST_CASE("each action set is enabled for itself") {
     player.Frame();
     CHECK(!other.FindAction("Jump")->IsHeld());
 
-    // Values begin with what is held; buttons must be pressed anew.
+    // Values start with what is held; buttons must be pressed again.
     other.FindMap("Gameplay")->Enable();
     player.actions.Disable();
     CHECK(!player.jump.IsHeld());
@@ -140,17 +140,17 @@ TEST_CASE("each action set is enabled for itself") {
     CHECK(other.FindAction("Jump")->WasPressed());
     CHECK(!player.jump.IsHeld());
 
-    // A device that is pulled out lets go of everything.
+    // An unplugged device releases everything.
     player.input.Remove(player.keyboard);
     player.Frame();
     CHECK(other.FindAction("Jump")->WasReleased());
     CHECK(player.input.Latest("Keyboard") == nullptr);
 }
 
-TEST_CASE("overrides go by the bindings' ids and survive broken settings") {
+TEST_CASE("overrides use the bindings' ids and survive broken settings") {
     Player player;
     player.jump.Override(0, "<Keyboard>/e");
-    player.jump.Override(1, ""); // switched off
+    player.jump.Override(1, ""); // disabled
     std::string saved = player.actions.SaveOverrides();
     ActionSet other(player.info);
     other.LoadOverrides(saved);
@@ -195,7 +195,7 @@ TEST_CASE("rebinding takes the next allowed press, which reaches nothing else") 
     CHECK(log == "canceled done ");
     CHECK(player.jump.Bindings()[0].EffectivePath() == "<Mouse>/scroll/up");
 
-    // Another one cancels the first; a gamepad's make does not matter.
+    // Another one cancels the first; a gamepad's make doesn't matter.
     rebinding = start();
     Rebinding second(player.jump, 1, {"<Gamepad>", {"<Gamepad>/leftStick"}, "<Gamepad>/start"},
                      [&] { log += "second "; }, {});
@@ -207,7 +207,7 @@ TEST_CASE("rebinding takes the next allowed press, which reaches nothing else") 
     CHECK(player.jump.Bindings()[1].EffectivePath() == "<Gamepad>/leftStickPress");
 }
 
-TEST_CASE("what players read follows the keyboard layout and the make of the gamepad") {
+TEST_CASE("labels follow the keyboard layout and the make of the gamepad") {
     Player player;
     player.keyboard.SetLabel(Key::W, "Z");
     CHECK(player.move.DisplayText(0) == "Z/A");
@@ -218,7 +218,7 @@ TEST_CASE("what players read follows the keyboard layout and the make of the gam
     CHECK(player.actions.FindAction("Console")->DisplayText(0) == "Ctrl+Shift+`");
 }
 
-TEST_CASE("observers hear buttons, typed characters and the end of each update") {
+TEST_CASE("observers are told about buttons, typed characters and the end of each update") {
     Player player;
     std::string log;
     player.input.buttonPressed.AddStatic(&log,
@@ -237,7 +237,7 @@ TEST_CASE("observers hear buttons, typed characters and the end of each update")
     player.Frame();
     CHECK(log == "'ñ' 'b' leftCtrl dpad/left 7 ");
 
-    // A device that code drives, bound at run time.
+    // A device controlled by code, bound at run time.
     InputDevice& touch =
         player.input.Add(DeviceLayout{"TouchControls", {}, {{"jump"}, {"look", ControlKind::Vector}}});
     player.jump.AddBinding("<TouchControls>/jump");

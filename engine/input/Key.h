@@ -1,5 +1,5 @@
-// Keys by their place on the keyboard, named after what they type on a US one. The numbers are the USB usage
-// codes, which window systems hand out too.
+// Keys by position on the keyboard, named after what they type on a US one. The numbers are the USB usage
+// codes, which window systems also use.
 #pragma once
 
 #include <cstdint>

@@ -1,7 +1,7 @@
-// Waits for the player to press the new control of a binding.
+// Waits for the player to press the new control for a binding.
 //
-// It takes buttons, keys, triggers and the notches of a wheel. The press that it takes, or that cancels it,
-// reaches nothing else. Only one waits at a time: a new one cancels the last.
+// It accepts buttons, keys, triggers and a wheel's notches. The press that it accepts, or that cancels it,
+// reaches nothing else. Only one can wait at a time: a new one cancels the last.
 #pragma once
 
 #include "engine/input/ActionSet.h"
@@ -10,11 +10,11 @@ class Rebinding {
 public:
     struct Options {
         std::string only;                   // "<Gamepad>"; empty: any device
-        std::vector<std::string> excluding; // with all that is below them
+        std::vector<std::string> excluding; // including everything below them
         std::string cancel;                 // the control that cancels
     };
 
-    // One of the two functions is called, at most once, and may destroy this.
+    // One of the two functions is called, at most once, and can destroy this.
     Rebinding(InputAction& action, size_t binding, Options options, std::function<void()> completed,
               std::function<void()> canceled);
     ~Rebinding(); // calls neither
