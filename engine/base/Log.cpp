@@ -49,7 +49,7 @@ void LogLine(LogLevel level, std::string_view text, std::string_view trace) {
     }
     std::string line = Printable(text);
     std::lock_guard lock(s_mutex);
-    // A player who makes this program log without end must not fill the disk, or no world could be saved any
+    // A player who makes this program log endlessly must not fill the disk, or no world could be saved any
     // more. Desktops also write down what programs print to the console.
     constexpr size_t Largest = 32 << 20;
     if (!s_file || (level != LogLevel::Info && s_told < Largest)) {

@@ -1,8 +1,6 @@
-// /.cache/eggshift, which may be deleted at any time. What nobody asked for in a month goes by itself.~Keeps
-// results that take long to make, and are always the same for the same key, on this computer for later runs
-// of the program: in ~/.cache/eggshift, which can be deleted at any time. Results that nobody has asked for
-// in a month are removed.~/.cache/eggshift, which may be deleted at any time. What nobody asked for in a
-// month goes by itself.
+// Keeps results that take long to make, and are always the same for the same key, on this computer for later
+// runs of the program: in ~/.cache/eggshift, which can be deleted at any time. Results that nobody has asked
+// for in a month are removed.
 #pragma once
 
 #include "engine/data/Crypto.h"

@@ -49,7 +49,7 @@ void Describe(inout Surface s) {
     c.a *= _Cracks > 0 ? max(crack, pit) : blot;
 #endif
     vec3 inside = step(abs(at), vec3(0.5));
-    inside.x *= step(0.3, SceneDistance()); // not the brim of one's own hat
+    inside.x *= step(0.3, SceneDistance()); // not on the brim of the player's own hat
     // On surfaces that lead away from it, it would smear.
     float facing = abs(normalize(cross(dFdx(at), dFdy(at)) + 1e-12).z);
     s.albedo = c.rgb, s.roughness = _Roughness;

@@ -62,7 +62,7 @@ void Describe(inout Surface s) {
 )glsl",
                      {.blend = Blend::Additive, .isLit = false, .isTwoSided = true, .vertexCode = Turn});
 
-// Fire: gives light as sparks do, and is soft and uneven as puffs are.
+// Fire: glows like sparks, and is soft and uneven like puffs.
 const Shader s_flame("Flame", R"glsl(
 uniform vec4 _BaseColor = vec4(1);
 uniform float _Strength = 2;

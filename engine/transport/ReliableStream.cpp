@@ -10,7 +10,7 @@
 //               size (2) and bytes of a bit mask for the segments after it
 //   Segment     number (4), size (2), bytes
 //   Unreliable  size (2), bytes
-//   Greeting    nothing; wants an answer, as Segment does
+//   Greeting    nothing; asks for an answer, as Segment does
 //   Close       nothing
 namespace {
 enum Frame : uint8_t { Answer = 1, SegmentFrame, Unreliable, Greeting, Close };

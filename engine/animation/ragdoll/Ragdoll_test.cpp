@@ -1,4 +1,4 @@
-// A crew member with a physical body stands, is pushed, falls limp and gets up.
+// A crew member with a physical body stands, is pushed, goes limp and gets up.
 #include "engine/animation/ragdoll/RagdollAnimator.h"
 #include "engine/animation/ragdoll/RagdollSettings.h"
 #include "engine/objects/Assets.h"
@@ -53,7 +53,7 @@ public:
 COMPONENT_CLASS(StiffNeck) {}
 }
 
-TEST_CASE("a driven body stands as it is animated, and comes back after a push") {
+TEST_CASE("a driven body stands as animated, and recovers from a push") {
     Room room;
     StiffNeck& neck = room.ragdoll.gameObject.Add<StiffNeck>();
     room.Run(1);
