@@ -16,7 +16,7 @@ T Choose(const Json& json, std::initializer_list<const char*> names) {
         if (json.AsText() == name) return T(i);
         ++i;
     }
-    json.Fail(fmt::format("'{}' is none of {}", json.AsText(), fmt::join(names, ", ")));
+    json.Fail(fmt::format("'{}' is not one of {}", json.AsText(), fmt::join(names, ", ")));
 }
 
 SoundLayer::Value ReadValue(const Json& json) {

@@ -62,7 +62,7 @@ TEST_CASE("a mistake in a sound names its line") {
     } cases[] = {{"{\"length\": 1,\n\"layers\": [{\"tune\": 440}]}", "line 2: a layer has no 'tune'"},
                  {"{\"length\": 1,\n\"layers\": [{\"tone\": \"H4\"}]}", "line 2: 'H4' is not a note"},
                  {"{\"length\": 1, \"layers\": [\n{\"noise\": \"grey\"}]}",
-                  "line 2: 'grey' is none of white, pink, brown"},
+                  "line 2: 'grey' is not one of white, pink, brown"},
                  {"{\"length\": 1, \"layers\": [\n{\"volume\": 1}]}", "line 2: a layer needs"},
                  {"{\"layers\": []}", "line 1: a sound needs a length"}};
     for (auto& c : cases) {

@@ -32,9 +32,9 @@ static void Watch(pthread_t holder) {
     for (;; std::this_thread::sleep_for(Tick)) {
         if (!s_isHeld) continue;
         if (++s_stuck * std::chrono::duration<double>(Tick).count() > Lifeline::longestHold)
-            return crash("another's world held up the game");
+            return crash("another player's world held up the game");
         if (ResidentBytes() > s_memoryBefore + Lifeline::mostMemory)
-            return crash("another's world filled the memory");
+            return crash("another player's world filled the memory");
     }
 }
 

@@ -67,7 +67,7 @@ TEST_CASE("joining a world that is too much for the program brings the player ba
         {"a fault at home", -SIGSEGV, "a segmentation fault"},
         {"a broken stack", CameBack, "an illegal instruction"},
         {"an endless frame", CameBack, "held up the game\n  0 (anonymous namespace)::HatchForEver"},
-        {"an egg that grows in one frame", CameBack, "since another's world filled the memory"},
+        {"an egg that grows in one frame", CameBack, "since another player's world filled the memory"},
     };
     for (const auto& [way, exit, tells] : cases) {
         INFO(way);

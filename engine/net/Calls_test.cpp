@@ -99,7 +99,7 @@ TEST_CASE("calls reach everyone they are meant for, with absent, empty and unkno
     });
     std::string heard = "absent me none 0 none object 2 none none ";
     CHECK(game.Heard() == Texts{heard, heard, heard});
-    CHECK(game.host.Logged("'unknown' travels as none"));
+    CHECK(game.host.Logged("'unknown' is sent as null"));
 
     game.host.Do([&] {
         bell.Send<&Bell::RpcOthers>();

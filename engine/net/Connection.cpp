@@ -63,7 +63,7 @@ double Connection::SilentFor() const { return _local ? 0 : Time::Unscaled() - _h
 void Connection::Refuse(const std::string& what, const char* reason) {
     if (++_refused > RefusalsTold) return;
     LogWarning("[NetworkServer] dropped {} of client {}: {}{}", what, id, reason,
-               _refused == RefusalsTold ? "; what else it may not send is dropped silently" : "");
+               _refused == RefusalsTold ? "; from now on, this happens silently" : "");
 }
 
 void Connection::CountMalformed(const char* reason) {

@@ -14,7 +14,7 @@ NetworkComponent::NetworkComponent() {
     auto* identity = gameObject.GetInParents<NetworkIdentity>(true);
     if (identity && identity->_gathered)
         LogError(
-            "[NetworkComponent] one that was added to '{}' after its NetworkIdentity woke is not networked",
+            "[NetworkComponent] one added to '{}' after its NetworkIdentity woke up is not networked",
             gameObject.name);
 }
 
@@ -46,7 +46,7 @@ void SendCall(NetworkComponent& component, const Call* call, Connection* target,
               const void* const* arguments) {
     const char* type = component.GetClass().name;
     if (!call)
-        throw std::logic_error(fmt::format("{} sends a function that stands in no class's table", type));
+        throw std::logic_error(fmt::format("{} sends a function that is in no class's table", type));
     if (call->kind == Call::Command) return ClientObjects::SendCommand(component, *call, arguments);
     if (NetworkServer::IsActive()) return ServerObjects::SendCall(component, *call, target, arguments);
     LogError("[{}] only the server can send {}", type, call->name);

@@ -28,7 +28,7 @@ private:
         } else if (netId == 0) {
             auto* other = isComponent ? dynamic_cast<const Component*>(object) : nullptr;
             const GameObject& named = other ? other->gameObject : static_cast<const GameObject&>(*object);
-            LogWarning("[Network] a reference to '{}' travels as none, since it is not spawned", named.name);
+            LogWarning("[Network] a reference to '{}' is sent as null, since it is not spawned", named.name);
         }
         writer.Fixed32(netId);
         if (netId && component) writer.Byte(component->Number());

@@ -85,7 +85,7 @@ void ServerObjects::Spawn(GameObject& object, Connection* owner) {
     State& state = *s_state;
     if (object.IsEnding() || state.isEnding)
         throw std::logic_error(fmt::format("'{}' cannot be spawned: {}", object.name,
-                                           state.isEnding ? "the session ends" : "it is destroyed"));
+                                           state.isEnding ? "the session is ending" : "it is destroyed"));
     identity->WakeAll();
     if (identity->_spawned || object.IsEnding()) return; // because of their Awake
     identity->_spawned = true;

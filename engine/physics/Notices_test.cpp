@@ -58,8 +58,8 @@ TEST_CASE("a trigger reports what comes, stays and goes") {
     CHECK(room.ear.Heard() == "0 in, 0 out, stays");
 
     SUBCASE("moved out") { ball.transform.SetPosition({0, 0, 3}); }
-    SUBCASE("switched off") { ball.SetEnabled(false); }
-    SUBCASE("its object switched off") { ball.gameObject.SetActive(false); }
+    SUBCASE("disabled") { ball.SetEnabled(false); }
+    SUBCASE("its object deactivated") { ball.gameObject.SetActive(false); }
     SUBCASE("no longer there for others") { ball.Body()->detectCollisions = false; }
     room.Run(0.02);
     CHECK(room.ear.Heard() == "0 in, 1 out");

@@ -238,7 +238,7 @@ TEST_CASE("both sides are told once that a connection begins and ends") {
         pair.client.ClientDisconnect();
         CHECK(client.Take().empty());
     }
-    SUBCASE("the server stops while it hands over a message") {
+    SUBCASE("the server stops while it delivers a message") {
         pair.host.onServerData = [&](int, Transport::Bytes, int) { pair.host.ServerStop(); };
         REQUIRE(pair.Connect());
         for (int i = 0; i < 3; i++) pair.client.ClientSend({}, Transport::Reliable);
@@ -262,7 +262,7 @@ TEST_CASE("both sides are told once that a connection begins and ends") {
         CHECK(pair.client.ClientConnected());
         CHECK(host.Take().size() == 1);
     }
-    SUBCASE("the server begins anew while the client knocks") {
+    SUBCASE("the server restarts while the client is knocking") {
         pair.host.ServerStart();
         pair.client.ClientConnect("10.0.0.1");
         pair.Run(0.1);
@@ -337,7 +337,7 @@ TEST_CASE("strangers have little time, and can send little") {
         CHECK(left == 1);
         CHECK(messages < 20000);
     }
-    SUBCASE("one that is known may send") {
+    SUBCASE("one that is known can send") {
         trusted = true;
         REQUIRE(pair.Connect());
         flood();
