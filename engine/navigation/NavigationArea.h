@@ -10,7 +10,7 @@ class NavigationArea : public Component {
     COMPONENT(NavigationArea, Component);
 
 public:
-    uint32_t area = 0; // 0 to 15; all other ground is 0
+    uint32_t area = 0;    // 0 to 15; all other ground is 0
     bool isGround = true; // otherwise nobody walks there at all, as on roofs
     Vector3 center, size{1, 1, 1};
     std::vector<std::string> shutBy;

@@ -22,10 +22,9 @@ StartUp s_check(
     [] {
         for (const Expected& each : ExpectedCalls()) {
             if (each.slot) continue;
-            LogError(
-                "[Call] a function is sent but is in no class's table: {}. Name it with COMMAND(…) or "
-                "RPC(…) in its class's COMPONENT_CLASS",
-                each.function);
+            LogError("[Call] a function is sent but is in no class's table: {}. Name it with COMMAND(…) or "
+                     "RPC(…) in its class's COMPONENT_CLASS",
+                     each.function);
             std::abort();
         }
     },

@@ -13,9 +13,8 @@ COMPONENT_CLASS(NetworkComponent) {}
 NetworkComponent::NetworkComponent() {
     auto* identity = gameObject.GetInParents<NetworkIdentity>(true);
     if (identity && identity->_gathered)
-        LogError(
-            "[NetworkComponent] one added to '{}' after its NetworkIdentity woke up is not networked",
-            gameObject.name);
+        LogError("[NetworkComponent] one added to '{}' after its NetworkIdentity woke up is not networked",
+                 gameObject.name);
 }
 
 NetworkIdentity& NetworkComponent::Identity() const {
@@ -45,8 +44,7 @@ void NetworkComponent::OnServerReload() {
 void SendCall(NetworkComponent& component, const Call* call, Connection* target,
               const void* const* arguments) {
     const char* type = component.GetClass().name;
-    if (!call)
-        throw std::logic_error(fmt::format("{} sends a function that is in no class's table", type));
+    if (!call) throw std::logic_error(fmt::format("{} sends a function that is in no class's table", type));
     if (call->kind == Call::Command) return ClientObjects::SendCommand(component, *call, arguments);
     if (NetworkServer::IsActive()) return ServerObjects::SendCall(component, *call, target, arguments);
     LogError("[{}] only the server can send {}", type, call->name);

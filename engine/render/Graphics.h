@@ -32,7 +32,7 @@ private:
 
 struct Device {
     std::string name, vendor, version;
-    int memoryMB = 0; // 0: unknown
+    int memoryMB = 0;        // 0: unknown
     bool isSoftware = false; // the processor does its work
 };
 const Device& GetDevice(); // empty texts if the peer has none

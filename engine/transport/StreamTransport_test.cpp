@@ -284,10 +284,9 @@ TEST_CASE("both sides are told once that a connection begins and ends") {
         CHECK(client.Take() == Lines{"no answer from 10.0.0.1:7777", "disconnected"});
         for (const char* wrong : {"", "10.0.0.1:", "10.0.0.1:99999", "10.0.0.1:x"}) {
             pair.client.ClientConnect(wrong);
-            CHECK(
-                client.Take() ==
-                Lines{fmt::format("'{}' isn't an address like 192.168.1.5 or 192.168.1.5:7778", wrong),
-                      "disconnected"});
+            CHECK(client.Take() ==
+                  Lines{fmt::format("'{}' isn't an address like 192.168.1.5 or 192.168.1.5:7778", wrong),
+                        "disconnected"});
         }
         pair.client.ClientConnect("nowhere");
         CHECK(client.Take() == Lines{"no computer called 'nowhere' was found", "disconnected"});

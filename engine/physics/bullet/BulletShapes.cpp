@@ -40,8 +40,7 @@ btTransform PoseOfBulletShape(const Shape& shape) {
     const Vector3* axes = shape.convex.axes;
     if (shape.convex.IsRound()) {
         if (axes[0] == Vector3()) return pose;
-        Quaternion turn =
-            Quaternion::FromToRotation(Vector3::Up(), axes[0]); // Bullet's capsules are along y
+        Quaternion turn = Quaternion::FromToRotation(Vector3::Up(), axes[0]); // Bullet's capsules are along y
         pose.setRotation({turn.x, turn.y, turn.z, turn.w});
         return pose;
     }
