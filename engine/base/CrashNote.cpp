@@ -17,7 +17,7 @@
 #include <ucontext.h>
 #include <unistd.h>
 
-// Signal handlers must do without the heap and without locks, since those can be what is broken.
+// Signal handlers must do without the heap and without locks, since those may be what is broken.
 namespace {
 
 constexpr struct {
@@ -147,7 +147,7 @@ void HandleCrash(int signal, siginfo_t* facts, void* context) {
     try {
         if (std::exception_ptr error = std::current_exception()) std::rethrow_exception(error);
     } catch (const std::exception& error) {
-        std::array<char, 500> reason{}; // the heap can be full
+        std::array<char, 500> reason{}; // the heap may be full
         fmt::format_to_n(reason.data(), reason.size() - 1, "nobody caught: {}", error.what());
         ExplainCrash(reason.data());
     } catch (...) {

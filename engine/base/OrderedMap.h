@@ -96,7 +96,7 @@ public:
         Item& operator*() const { return *_map->_slots[_slot].entry; }
         Item* operator->() const { return _map->_slots[_slot].entry.get(); }
         Iterator& operator++() {
-            // The slots can have moved up since. They are still sorted by age.
+            // The slots may have moved up since. They are still sorted by age.
             auto& slots = _map->_slots;
             if (_slot < slots.size() && slots[_slot].number == _number)
                 ++_slot;

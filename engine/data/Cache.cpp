@@ -34,7 +34,7 @@ std::optional<Bytes> Read(const std::string& path) {
     }
 }
 
-// Other programs can be writing the same file.
+// Other programs may be writing the same file.
 void Write(const std::string& path, const Bytes& bytes) {
     Digest digest = Sha256(bytes);
     Bytes file(digest.begin(), digest.end());

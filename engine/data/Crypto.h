@@ -23,7 +23,7 @@ Digest HmacSha256(std::span<const uint8_t> key, std::initializer_list<std::span<
 Bytes Encrypt(const Key256& key, const CipherStart& start, std::span<const uint8_t> bytes);
 Bytes Decrypt(const Key256& key, const CipherStart& start, std::span<const uint8_t> bytes);
 
-// One side of a key exchange (X25519): two who have told each other their public keys share a secret that
+// One side of a key exchange (X25519): two sides that know each other's public keys share a secret that
 // nobody else can find out.
 class KeyExchange {
 public:

@@ -1,5 +1,4 @@
-// Reserves a file for one program at a time, for as long as this lives or until the program ends, in whatever
-// way.
+// Reserves a file for one program at a time, for as long as this exists and the program runs.
 #pragma once
 
 #include <string>

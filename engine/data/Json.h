@@ -58,7 +58,7 @@ public:
 
     // A member of an object, or null.
     const Json* Find(std::string_view key) const;
-    const Json& operator[](std::string_view key) const; // if it has none, null with this object's line
+    const Json& operator[](std::string_view key) const; // or a null with this object's line
 
     // Throws at the first member with another key: content with a mistyped key must not load without that
     // part.
@@ -100,8 +100,8 @@ public:
     void Bool(bool value) { Value(value ? "true" : "false"); }
     void Integer(int64_t value);
     void Unsigned(uint64_t value);
-    // The shortest text that reads back equal. Infinite values and non-numbers become the text "NaN",
-    // "Infinity" or "-Infinity", which reads back too: one odd number must not cost a whole save.
+    // The shortest text that reads back equal. Infinity and NaN become texts of those names, which
+    // read back too: one odd number must not cost a whole save.
     void Float(float value);
     void Real(double value);
     void Text(std::string_view value);

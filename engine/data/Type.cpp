@@ -120,8 +120,8 @@ public:
     }
 };
 
-// Vectors: `count` consecutive numbers of one kind. JSON has them as {"x":…,"y":…}; content can also use [x,
-// y], and colours "#8a7f70".
+// Vectors: `count` consecutive numbers of one kind. They are {"x":…,"y":…} in JSON; content can also have
+// [x, y], or "#8a7f70" for colours.
 template <class Vector, class Number>
 class VectorType : public PlainType<Vector> {
 public:

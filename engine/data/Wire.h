@@ -74,7 +74,7 @@ public:
         uint64_t value = VarUint();
         return int64_t(value >> 1 ^ (~(value & 1) + 1));
     }
-    // Infinite values and non-numbers would spread through everything computed from them.
+    // Infinity and NaN would spread through everything computed from them.
     static constexpr double LargestNumber = 1e15;
     float Float();
     double Double();

@@ -32,6 +32,6 @@ std::optional<Vector3> Raycast(Vector3 from, Vector3 to, uint32_t areas = Naviga
 // The whole path at once. False if there is none at all.
 bool FindPath(Vector3 from, Vector3 to, uint32_t areas, NavigationPath& path);
 
-// Where a walk from a point on the mesh by the displacement ends, sliding along the mesh's edges.
+// Walks from a point on the mesh by the displacement, sliding along edges, and returns where that ends.
 Vector3 MoveAlong(Vector3 from, Vector3 displacement, uint32_t areas = NavigationMesh::AllAreas);
 }

@@ -134,7 +134,7 @@ void NavigationAgent::PlaceObject(float delta) {
     if (updatePosition && _velocity != Vector3()) {
         Vector3 start = _position;
         Move(_velocity * delta);
-        // An agent that was pushed off its path can be behind a wall now.
+        // An agent that was pushed off its path may be behind a wall now.
         bool isBlocked = HasPath() && Distance(start, _position) < 0.1f * _velocity.Length() * delta;
         _blockedFor = isBlocked ? _blockedFor + delta : 0;
         if (_blockedFor > 0.3f) {

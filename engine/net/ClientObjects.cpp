@@ -144,7 +144,7 @@ void ClientObjects::ReceiveObjects(WireReader& reader) {
         NetworkIdentity* identity = MakeObject(reader, Find(netId));
         ByteSpan itsState = reader.Raw(reader.VarUint() - 1);
         if (identity) identity->WakeAll();
-        if (!identity || !identity->IsAlive()) continue; // its Awake can have destroyed it
+        if (!identity || !identity->IsAlive()) continue; // its Awake may have destroyed it
         // If it were known by two ids, only one of them would be removed with it.
         if (identity->_spawned) state.spawned.erase(identity->_netId);
         identity->_netId = netId;

@@ -120,7 +120,7 @@ TestContent WorldContent() {
 }
 }
 
-TEST_CASE("a joiner gets the scene, then all objects with their state, then their hooks run") {
+TEST_CASE("a joiner gets the scene, then all objects with their state, then runs their hooks") {
     TestContent content = WorldContent();
     Crew<WorldMember> crew(1, content.path);
     WorldMember& host = crew.Host();

@@ -51,7 +51,7 @@ struct State {
     bool wasAway = false;         // in the last frame
 
     std::unique_ptr<Connection> server;
-    std::vector<std::unique_ptr<Connection>> ended; // code can still be inside them
+    std::vector<std::unique_ptr<Connection>> ended; // code may still be inside them
     bool connected = false;
     ClientFault fault = ClientFault::Other;
     bool loadingScene = false;

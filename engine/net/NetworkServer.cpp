@@ -47,7 +47,7 @@ struct State {
 
     std::vector<Connection*> connections;
     Connection* ownClient = nullptr;
-    std::vector<std::unique_ptr<Connection>> all; // including ended ones, as code can still be inside them
+    std::vector<std::unique_ptr<Connection>> all; // including ended ones, as code may still be inside them
     Event<Connection&> disconnected;
     std::unordered_map<MessageId, std::shared_ptr<MessageHandler>> handlers;
 

@@ -69,7 +69,7 @@ NetworkIdentity* SceneObjects::Wake(uint64_t sceneId) {
     if (found == s_waiting->end() || !found->second) return nullptr;
     Ref<NetworkIdentity> identity = found->second;
     identity->gameObject.SetActive(identity->_activeInScene);
-    return identity.Get(); // its Awake can have destroyed it
+    return identity.Get(); // its Awake may have destroyed it
 }
 
 void SceneObjects::WakeTheRest() {

@@ -201,7 +201,7 @@ void ServerObjects::AddPlayer(Connection& connection, GameObject& player) {
         return;
     }
     connection._player = player.Get<NetworkIdentity>();
-    connection._joining = !connection._ready; // the player's OnServerStart sends after the world
+    connection._joining = !connection._ready; // messages of its OnServerStart come after the world
     Spawn(player, &connection);
     SetReady(connection);
 }

@@ -110,7 +110,7 @@ std::shared_ptr<void> LoadShared(const Json& source, const char* kind,
             asset = read(source, "");
         }
         std::lock_guard lock(mutex);
-        asset = shared.try_emplace(key, asset).first->second; // another peer can have been first
+        asset = shared.try_emplace(key, asset).first->second; // another peer may have been first
     }
     if (source.IsText()) Remember(asset.get(), source.AsText());
     return asset;

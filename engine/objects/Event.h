@@ -14,7 +14,7 @@
 
 class Component;
 
-// What all events have in common, whatever their arguments: it spares hundreds of files from compiling it
+// What all events have in common, whatever their arguments, so that hundreds of files needn't compile it
 // again.
 class EventBase {
 public:

@@ -196,7 +196,7 @@ public:
 
     GameObject& Copy(const GameObject& original, Transform* parent) {
         GameObject& copy = CopyTree(original);
-        Attach(copy, parent); // last, since the parent can be part of the original
+        Attach(copy, parent); // last, since the parent may be part of the original
         for (auto& [from, to] : _components) CopyFields(*from, *to);
         return copy;
     }

@@ -184,7 +184,7 @@ void World::Destroy(GameObject& object) {
 }
 
 void World::Destroy(Component& component) {
-    if (!Announce(component) || !component.IsAlive()) return; // a hook can have destroyed the object
+    if (!Announce(component) || !component.IsAlive()) return; // a hook may have destroyed the object
     EndLife(component);
     std::erase(component.gameObject._components, &component);
     _dyingComponents.push_back(&component);

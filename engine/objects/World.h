@@ -81,5 +81,5 @@ private:
     // Destroyed and waiting for OnDisable and OnDestroy; then for their memory to be freed.
     std::vector<GameObject*> _dyingObjects;
     std::vector<Component*> _dyingComponents;
-    std::vector<std::unique_ptr<Scene>> _removedScenes; // their objects can still ask for them
+    std::vector<std::unique_ptr<Scene>> _removedScenes; // their objects may still ask for them
 };

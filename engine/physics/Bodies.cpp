@@ -60,8 +60,8 @@ void Bodies::PutIntoWorld(Rigidbody& body) {
     bullet.setDeactivationTime(0);
 }
 
-// Whoever says how large a thing is could be a lying host. A moving giant would touch every triangle in the
-// world in every step, which would take minutes, so it touches nothing.
+// A thing's size may come from a lying host. A moving giant would touch every triangle in the world in every
+// step, which would take minutes, so it touches nothing.
 static constexpr float LargestMoving = 20; // metres across
 
 void Bodies::RefreshShape(Rigidbody& body) {

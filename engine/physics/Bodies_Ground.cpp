@@ -29,7 +29,7 @@ static float Reach(const btRigidBody& body, Vector3 direction) {
     return reach;
 }
 
-// A fast body can have passed through something. If its middle met anything on the way, the body is put where
+// A fast body may have passed through something. If its middle met anything on the way, the body is put where
 // its shape just touches that, and the next step makes it bounce.
 void Bodies::StopAtThinThings(Rigidbody& body, Vector3 from) {
     btRigidBody& bullet = *body._body;

@@ -28,7 +28,7 @@ void Renderer::OnDisable() {
 Material& Renderer::OwnMaterial(size_t slot) {
     if (materials.size() <= slot) materials.resize(slot + 1);
     if (_own.size() <= slot) _own.resize(slot + 1);
-    // Another material can have been put there since.
+    // Another material may have been put there since.
     auto& material = materials[slot];
     if (!material || _own[slot].lock() != material) {
         material = material ? std::make_shared<Material>(*material) : std::make_shared<Material>();

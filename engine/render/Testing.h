@@ -11,7 +11,7 @@
 
 #include <doctest/doctest.h>
 
-// The camera is at the origin and looks ahead. No warnings or errors can be logged.
+// The camera is at the origin and looks ahead. A logged error fails the test.
 struct Studio {
     Peer peer{{.name = "studio"}};
     Peer::Scope scope{peer};

@@ -135,7 +135,7 @@ void VideoWriter::Add(std::span<const uint8_t> bgra) {
     Encoder& e = *_encoder;
     if (bgra.size() < size_t(e.codec->width) * size_t(e.codec->height) * 4)
         throw std::runtime_error("frame size mismatch.");
-    Check(av_frame_make_writable(e.frame), "making a frame"); // the encoder can still be holding the last one
+    Check(av_frame_make_writable(e.frame), "making a frame"); // the encoder may still be holding the last one
     const uint8_t* pixels = bgra.data();
     int stride = e.codec->width * 4;
     sws_scale(e.convert, &pixels, &stride, 0, e.codec->height, e.frame->data, e.frame->linesize);

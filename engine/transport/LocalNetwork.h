@@ -24,6 +24,6 @@ struct NetworkInterface {
 // In the system's order.
 std::vector<NetworkInterface> NetworkInterfaces();
 
-// The addresses that belong to a name, which can have no IPv4 ones. Without a value if the name can't be
-// resolved. Can wait for a name server.
+// The addresses that belong to a name, which may have no IPv4 ones. Without a value if the name can't be
+// resolved. May wait for a name server.
 std::optional<std::vector<std::string>> ResolveHost(const std::string& name);

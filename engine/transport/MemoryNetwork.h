@@ -22,9 +22,9 @@
 struct Link {
     double delay = 0;     // seconds, each way
     double jitter = 0;    // up to this many seconds more; datagrams stay in order
-    double loss = 0;      // share of all datagrams; likewise:
-    double duplicate = 0; // arrive twice
-    double reorder = 0;   // arrive up to 50 ms late, after others
+    double loss = 0;      // the share of datagrams that are lost,
+    double duplicate = 0; // that arrive twice,
+    double reorder = 0;   // and that arrive up to 50 ms late, after others
     double rate = 0;      // bytes a second each way; whatever waits longer than 0.5 s is lost; 0: no limit
     std::string* tap = nullptr; // if set, what its peer sends is appended here
 };

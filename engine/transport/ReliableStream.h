@@ -5,13 +5,11 @@
 //
 // How it works
 // - Reliable messages, each preceded by its length, form one stream of bytes. It is cut into numbered
-// segments, one
-//   or more to a datagram; small messages share them.
+//   segments, one or more to a datagram; small messages share them.
 // - Every datagram carries the sender's time in microseconds, never the same twice. An answer says which
-// segments
-//   have arrived, and names the newest datagram that has. Anything sent before that one that hasn't arrived is
-//   lost, and is sent again at once. While anything is unanswered, some datagram is sent in every frame, so the
-//   loss of a last message shows just as soon; no time-outs are guessed.
+//   segments have arrived, and names the newest datagram that has. Anything sent before that one that hasn't
+//   arrived is lost, and is sent again at once. While anything is unanswered, some datagram is sent in every
+//   frame, so the loss of a last message shows just as soon; no time-outs are guessed.
 // - Lost segments are sent again four times over, since all later messages wait for them.
 // - Loss alone does not slow the stream, since wireless links lose at random. It slows down when answers take
 //   longer than at the best of times, which means that a queue is building up somewhere on the way, or when a

@@ -94,7 +94,7 @@ void ScrollView::LateUpdate() {
         if (velocity.SqrLength() < 1) velocity = {};
         MoveBy(velocity * step);
     }
-    MoveBy({}); // the content can have become shorter
+    MoveBy({}); // the content may have become shorter
 
     Vector2 position = Position(), window = Window().Size(), whole = content->Size();
     for (bool across : {true, false}) {

@@ -14,7 +14,7 @@ public:
     float Value() const { return _value; }
     void SetValue(float value);
     void SetValueSilently(float value);                             // raises no event
-    void SetRange(float min, float max, bool wholeNumbers = false); // raises it if the value changes too
+    void SetRange(float min, float max, bool wholeNumbers = false); // raises one if the value changes
 
     void OnPointerUp(PointerEvent& event) override;
 
