@@ -62,6 +62,10 @@ bool NetworkServer::IsListening() { return s_server->transport && s_server->tran
 
 const std::vector<Connection*>& NetworkServer::Connections() { return s_server->connections; }
 
+bool NetworkServer::HasGuests() {
+    return !std::ranges::all_of(Connections(), [](const Connection* each) { return each->IsLocal(); });
+}
+
 Connection* NetworkServer::FindConnection(int id) {
     for (Connection* connection : s_server->connections)
         if (connection->id == id) return connection;
