@@ -96,14 +96,12 @@ bool Dynamite::IsInSight(Vector3 from, Vector3 to, const ScaffoldBoltVisual* bol
     Vector3 way = to - from;
     float distance = way.Length();
     if (distance < Start) return true;
-    way /= distance;
-    RaycastHit hits[16];
-    size_t count = Physics::RaycastAll(from + way * Start, way, hits, distance - Start, Walls(),
-                                       Physics::Triggers::Ignore);
     const auto* piece = bolt ? bolt->gameObject.GetInParents<ScaffoldVisual>() : nullptr;
-    return std::all_of(hits, hits + count, [&](const RaycastHit& hit) {
-        return piece && hit.collider->gameObject.GetInParents<ScaffoldVisual>() == piece;
-    });
+    auto shields = [&](const RaycastHit& hit) {
+        return !piece || hit.collider->gameObject.GetInParents<ScaffoldVisual>() != piece;
+    };
+    return !Physics::Linecast(from + way * (Start / distance), to, Walls(), Physics::Triggers::Ignore,
+                              shields);
 }
 
 // Who set it off learns what it can't break.
@@ -120,12 +118,11 @@ void Dynamite::ShowRefusedTip(Vector3 centre) {
         for (int y = -1; y <= 1; ++y)
             for (int z = -1; z <= 1; ++z) {
                 if ((x + y + z) % 2 == 0) continue; // the sides and the corners of a cube
-                RaycastHit hits[16];
-                size_t count = Physics::RaycastAll(centre, Vector3(float(x), float(y), float(z)).Normalized(),
-                                                   hits, terrainDamageRadius, ~0u, Physics::Triggers::Ignore);
-                for (const RaycastHit& hit : std::span(hits, count))
-                    if (std::string tip = refusal(hit); !tip.empty())
-                        return Send<&Dynamite::TargetRefusedTip>(*player->Owner(), tip);
+                RaycastHit hit;
+                if (Physics::Raycast(centre, {float(x), float(y), float(z)}, hit, terrainDamageRadius, ~0u,
+                                     Physics::Triggers::Ignore,
+                                     [&](const RaycastHit& each) { return !refusal(each).empty(); }))
+                    return Send<&Dynamite::TargetRefusedTip>(*player->Owner(), refusal(hit));
             }
 }
 

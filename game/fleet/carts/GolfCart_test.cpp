@@ -22,6 +22,7 @@
 #include "game/player/PlayerController.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/save/SavePart.h"
+#include "game/settings/DebugConsole.h"
 #include "game/tools/Bucket.h"
 #include "game/tools/Dynamite.h"
 #include "game/tools/Shovel.h"
@@ -187,8 +188,8 @@ TEST_CASE("a cart is paid for, bettered with its cargo on, called home, and foun
         return guest.Do([&] { return *screen.FindChild(part)->gameObject.Get<UiText>()->text; });
     };
     crew.Run(0.3);
-    CHECK(shown("Cost") == "$1500.00");
-    earn(150000 + 300000 - guest.Player()->balanceCents);
+    CHECK(shown("Cost") == "$700.00");
+    earn(70000 + 30000 - guest.Player()->balanceCents);
     badge(3);
     CHECK(terminal.IsUnlocked());
     CHECK(guest.Do([&] { return CartOf(guest).IsPurchased(); }));
@@ -262,7 +263,8 @@ TEST_CASE(
     CHECK(Distance(stands, {0, 1.06f, -1.16f}) < 0.05f);
 
     host.Do(&TakeDoorsOut);
-    for (float heading : {-90, 90, 0, 50}) { // down, up and across
+    host.Do([] { DebugConsole::CheatsUnlocked() = true; }); // nobody has to go there
+    for (float heading : {-90, 90, 0, 50}) {                // down, up and across
         CAPTURE(heading);
         host.Do([&] { cart.ServerTeleportTo({-13.5f, -0.4f, 0}, Quaternion::Euler(0, heading, 0)); });
         crew.Run(0.5);
@@ -403,6 +405,7 @@ TEST_CASE("a cart knocks people over, and comes home from its roof and from belo
     CHECK_FALSE(cart.AnySeatOccupied());
 
     // Nobody gets out through the depot's wall or its shutter.
+    host.Do([] { DebugConsole::CheatsUnlocked() = true; }); // nor has to go there first
     for (float x : {-10.0f, -12.6f}) {
         host.Do([&] { cart.ServerTeleportTo({x, 0, 17.25f}, Quaternion::Euler(0, -90, 0)); });
         crew.Run(0.5);

@@ -203,8 +203,7 @@ TEST_CASE("a player takes what he looks at, and not what lies before it or besid
         host.Stand(Place + from, item.transform.Position() + Vector3{0, 0.05f, 0});
         crew.Run(0.6);
         TakePicture(crew, host, "torch-between-saws");
-        CHECK(host.Do([&] { return host.Body()->GetItemHolder()->FindInteractTarget().item.Get(); }) ==
-              &item);
+        CHECK(host.Do([&] { return host.Body()->GetItemHolder()->AimsAt().item.Get(); }) == &item);
     }
 }
 
