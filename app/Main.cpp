@@ -6,6 +6,7 @@
 #include "engine/base/Lifeline.h"
 #include "engine/base/Log.h"
 #include "engine/base/Memory.h"
+#include "engine/data/Preferences.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
@@ -102,14 +103,19 @@ void StartSession(const Options& options, Transport& udp) {
     MyNetworkManager& manager = *object.Get<MyNetworkManager>();
     manager.kcpTransport = &udp;
     if (!options.headless) manager.offlineScene = "MainMenu";
+    if (!options.join.empty() && options.join != "lan")
+        LANDiscovery::Remember(options.join); // who loses the line finds it in the menu
     const SettingsManager* settings = SettingsManager::Instance();
     if (!options.headless && settings && settings->LostSome())
         LoadingScreen::Current().ShowError("Error_SettingsLost");
+    // Hosts know players by a key in there. The program tries once more to write it when it ends.
+    bool isForgotten = !options.headless && Peer::Current().GetPreferences().IsBehind();
+    if (isForgotten) LoadingScreen::Current().ShowError("Error_DiskFull");
     // An invitation goes before what a player always starts with. SteamLobby follows it.
     bool isInvited = !options.switches.empty();
     if (isInvited && !SteamManager::Initialized()) LoadingScreen::Current().ShowError("Error_SteamOffline");
     if (options.isBack) LoadingScreen::Current().ShowError("Error_BroughtDown");
-    if (!options.headless && (isInvited || (!options.host && options.join.empty())))
+    if (!options.headless && (isInvited || isForgotten || (!options.host && options.join.empty())))
         return manager.LoadOfflineScene();
     if (isInvited || options.isBack) return;
     LoadingScreen::Current().Show(options.join.empty() ? "Loading_World" : "Loading_Connecting");
@@ -118,10 +124,7 @@ void StartSession(const Options& options, Transport& udp) {
         fmt::print("Looking for a game in the local network; one starts with: ./play --host\n");
         return object.Get<LANDiscovery>()->JoinFirst();
     }
-    if (!options.join.empty()) {
-        LANDiscovery::Remember(options.join); // who loses the line finds it in the menu
-        return manager.Join(options.join);
-    }
+    if (!options.join.empty()) return manager.Join(options.join);
 
     SaveSlots& slots = SaveSlots::Current();
     if (std::string problem = slots.Choose(slots.selectedSlot); !problem.empty()) {

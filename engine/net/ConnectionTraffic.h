@@ -2,13 +2,11 @@
 #pragma once
 
 #include "engine/net/Blocks.h"
-#include "engine/net/ClientBudget.h"
 #include "engine/net/Connection.h"
 
 struct Connection::Traffic {
     Outbox outbox;
     Inbox inbox;
-    ClientBudget budget;
     ByteBuffer held; // messages that wait until others have been sent before them
 
     explicit Traffic(size_t largestBlock) : inbox(largestBlock) {}

@@ -2,6 +2,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/data/Wire.h"
+#include "engine/net/ClientAllowance.h"
 #include "engine/net/ConnectionTraffic.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkClock.h"
@@ -49,6 +50,9 @@ struct State {
     std::vector<std::unique_ptr<Connection>> all; // ended ones too: code may still be inside them
     Event<Connection&> disconnected;
     std::unordered_map<MessageId, std::shared_ptr<MessageHandler>> handlers;
+
+    // What each client may take up of the server. The game's own clients stay far below.
+    ClientAllowance messages{600, 1800}, bytes{256 << 10, 768 << 10}, seconds{0.25, 0.75};
 
     bool changingScene = false;
     std::string scene; // that clients must load; "" for none
@@ -119,22 +123,23 @@ void NetworkServer::BeginReload() {
 // What clients send
 
 void NetworkServer::Receive(Connection& sender, ByteSpan message) {
+    State& server = *s_server;
     WireReader reader(message, &NetworkReferences());
     try {
         MessageId id = reader.Fixed16();
-        if (id == SessionMessage::Ping || id == SessionMessage::Pong)
-            return NetworkClock::Receive(sender, id, reader);
-
-        auto found = s_server->handlers.find(id);
+        bool isPing = id == SessionMessage::Ping || id == SessionMessage::Pong;
+        auto found = server.handlers.find(id);
         std::shared_ptr<MessageHandler> handler; // held: it may remove itself
-        if (found != s_server->handlers.end()) handler = found->second;
-        if (!sender._authenticated && !(handler && handler->hears == Hears::Everyone))
+        if (found != server.handlers.end()) handler = found->second;
+        if (!sender._authenticated && !isPing && !(handler && handler->hears == Hears::Everyone))
             return sender.Refuse(NameOfMessage(id), "not authenticated");
-        if (!sender.IsLocal() && !sender._traffic->budget.Allows(message.size(), Time::Unscaled()))
+        if (!server.messages.Take(sender) || !server.bytes.Take(sender, double(message.size())) ||
+            !server.seconds.Take(sender, 0))
             return sender.Refuse(NameOfMessage(id), "it sends more than a player can");
+        if (isPing) return NetworkClock::Receive(sender, id, reader);
         if (id == SessionMessage::Call) return ServerObjects::ReceiveCommand(sender, reader);
         if (id == SessionMessage::Loaded) {
-            if (s_server->changingScene) return; // it will load the next one too
+            if (server.changingScene) return; // it will load the next one too
             Peer::Current().Run("OnServerReady", &NetworkManager::Instance(),
                                 [&] { NetworkManager::Instance().OnServerReady(sender); });
             return;
@@ -296,8 +301,8 @@ void NetworkServer::ReceiveAll() {
             connection->CountMalformed(error.what());
         }
         if (Peer::Current().options.realTime)
-            connection->_traffic->budget.Spend(
-                std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count());
+            server.seconds.Take(
+                *connection, std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count());
     }
 }
 

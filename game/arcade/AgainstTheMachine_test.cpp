@@ -7,6 +7,7 @@
 #include "game/facility/BadgeReader.h"
 #include "game/player/Player.h"
 #include "game/player/testing/PlayerCrew.h"
+#include "game/settings/DebugConsole.h"
 
 #include <doctest/doctest.h>
 
@@ -50,7 +51,10 @@ TEST_CASE("egg toss: what a guest sees hit is a point") {
     auto stand = [](ArcadeAimTrainerGame& of) -> ArcadeJoystickStation& {
         return *of.gameObject.Get<ArcadeCabinet>()->rightStation;
     };
-    host.Do([&] { stand(game).Reader()->ServerInsertBadge(*host.Body(1), 0); });
+    host.Do([&] {
+        DebugConsole::CheatsUnlocked() = true; // nobody has to go there
+        stand(game).Reader()->ServerInsertBadge(*host.Body(1), 0);
+    });
     crew.Run(1);
     guest.Do([&] { stand(seen).RequestEnter(*guest.Body()); });
     crew.Run(1);

@@ -20,6 +20,7 @@
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/session/SessionMessages.h"
+#include "game/settings/DebugConsole.h"
 
 #include <doctest/doctest.h>
 
@@ -53,6 +54,7 @@ struct Duel {
     explicit Duel(double loss = 0) : loss(loss) {
         crew.Run(0.3);
         host.Do([&] {
+            DebugConsole::CheatsUnlocked() = true; // nobody has to go there
             for (int i : {0, 1}) Stand(game, i == 0).Reader()->ServerInsertBadge(*host.Body(i), 0);
         });
         crew.Run(1);
@@ -329,7 +331,7 @@ TEST_CASE("whoever stands before a machine can use each of its parts" * doctest:
         player.LookAt(place);
         crew.Run(0.2);
         bool isFound = player.Do([&] {
-            auto target = player.Body()->GetItemHolder()->FindInteractTarget();
+            auto target = player.Body()->GetItemHolder()->AimsAt();
             return (target.interactable && &target.interactable->gameObject == &part.box->gameObject) ||
                    (target.station && &target.station->gameObject == &part.box->gameObject);
         });

@@ -1,9 +1,9 @@
 // Carries networked sounds between the peers. One in a scene.
 #pragma once
 
+#include "engine/net/ClientAllowance.h"
 #include "engine/net/NetworkComponent.h"
 #include "game/audio/SoundFX.h"
-#include "game/session/ClientAllowance.h"
 
 class SoundFXNetworker : public NetworkComponent {
     COMPONENT(SoundFXNetworker, NetworkComponent);
@@ -27,5 +27,5 @@ private:
     void RpcPlayAttached(uint16_t id, Ref<GameObject> target);
     bool Accepts(const Connection& sender, uint16_t id);
 
-    ClientAllowance _allowance{10, 20}; // of sounds that one client may send to all
+    ClientAllowance _allowance{10, 20}; // of sounds that a client may send to everyone
 };

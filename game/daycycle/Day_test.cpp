@@ -294,6 +294,22 @@ TEST_CASE("a host without a player waits for its crew, and ends when the story h
     CHECK(host.Do(&SaveManager::Today) == 1);
     CHECK(minutes() < 6 * 60 + 2);
 
+    // Nobody could kick those who read the results for ever.
+    Member &reader = crew.Join(), &other = crew.Join();
+    crew.RunUntil([&] { return reader.Body() && other.Body(); }, 20);
+    RingBell(host);
+    crew.RunUntil([&] { return ReadsResults(other); }, 120);
+    crew.frameSeconds = 0.2;
+    crew.Run(130);
+    Confirm(other);
+    crew.Run(115);
+    CHECK(ReadsResults(other));
+    crew.Run(10);
+    CHECK_FALSE(ReadsResults(other));
+    crew.frameSeconds = 0.02;
+    crew.Leave(reader);
+    crew.Leave(other);
+
     // After the story's end nobody can join: such a host has nothing left to do.
     Member& last = crew.Join();
     crew.RunUntil([&] { return last.Body(); }, 20);

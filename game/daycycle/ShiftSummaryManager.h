@@ -100,5 +100,6 @@ private:
     double _nextActivityPublish = 0;
     std::optional<ShiftSummaryData> _builtData;
     bool _dreamBonusesPaid = false;
+    double _firstReadyAt = 0;
     bool _simulating = false;
 };

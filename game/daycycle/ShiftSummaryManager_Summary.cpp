@@ -1,9 +1,9 @@
 #include "engine/base/Log.h"
 #include "engine/math/Scalar.h"
-#include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
+#include "engine/objects/Time.h"
 #include "game/day/NightOrder.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/DreamEggLedger.h"
@@ -171,6 +171,10 @@ int ShiftSummaryManager::ReadyCount() const {
 
 bool ShiftSummaryManager::AllPlayersReady() const {
     constexpr double LongestSilence = 8; // seconds; whose program has died holds nobody up
+    constexpr double LongestWait = 120;  // for everyone else, if nobody sits at the host to kick them
+    const Connection* host = NetworkServer::OwnClient();
+    bool hostPlays = host && host->Player();
+    if (!hostPlays && !_readyPlayers.Empty() && Time::Unscaled() > _firstReadyAt + LongestWait) return true;
     auto crew = GameManager::GetKnownPlayers();
     return !crew.empty() && std::ranges::all_of(crew, [&](const PlayerController* player) {
         return IsReady(player->steamId) || (player->Owner() && player->Owner()->SilentFor() > LongestSilence);
@@ -187,10 +191,10 @@ bool ShiftSummaryManager::IsLocalPlayerReady() const {
 }
 
 void ShiftSummaryManager::CmdSetReady(Connection& sender, bool ready) {
-    const PlayerController* player =
-        sender.Player() ? sender.Player()->gameObject.Get<PlayerController>() : nullptr;
+    const PlayerController* player = PlayerController::Of(&sender);
     uint64_t id = player ? uint64_t(player->steamId) : 0;
     if (!_presented || id == 0 || IsReady(id) == ready) return;
+    if (ready && _readyPlayers.Empty()) _firstReadyAt = Time::Unscaled();
     if (ready) return _readyPlayers.Add(id);
     auto found = std::find(_readyPlayers.begin(), _readyPlayers.end(), id);
     _readyPlayers.RemoveAt(size_t(found - _readyPlayers.begin()));

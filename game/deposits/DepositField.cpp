@@ -126,9 +126,10 @@ bool DepositField::Dislodge(int depositId) {
     return true;
 }
 
-bool DepositField::IsDepositExposed(int depositId) const {
+std::optional<Vector3> DepositField::ExposedAt(int depositId) const {
     const Deposit* deposit = const_cast<DepositField*>(this)->Find(depositId);
-    return deposit && deposit->state == DepositState::Exposed;
+    if (!deposit || deposit->state != DepositState::Exposed) return {};
+    return _host.HostTransform().ToWorldPoint(deposit->localPosition);
 }
 
 void DepositField::OnDepositCollected(int depositId) {

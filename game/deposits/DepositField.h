@@ -17,6 +17,7 @@
 #include "game/deposits/TerrainDepositType.h"
 
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 
@@ -70,7 +71,8 @@ public:
     // All answer false for a deposit of which it can't be asked now.
     bool ServerFreeForGrab(int depositId);
     bool Dislodge(int depositId);
-    bool IsDepositExposed(int depositId) const;
+    bool IsDepositExposed(int depositId) const { return ExposedAt(depositId).has_value(); }
+    std::optional<Vector3> ExposedAt(int depositId) const; // in the world; empty unless it is exposed
     void OnDepositCollected(int depositId);
     void OnDepositFreedClient(int depositId);
 

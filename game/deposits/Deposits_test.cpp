@@ -11,6 +11,7 @@
 #include "game/player/testing/TakePicture.h"
 #include "game/session/JoinSync.h"
 #include "game/session/WorldSeed.h"
+#include "game/settings/DebugConsole.h"
 #include "game/terrain/EggTerrainSync.h"
 #include "game/terrain/TerrainTypeRegistry.h"
 #include "game/terrain/testing/EggFacility.h"
@@ -195,6 +196,7 @@ TEST_CASE("what a scan reveals is marked, as long as it lies there") {
 TEST_CASE("the tunnels hide things too") {
     PlayerCrew crew(2);
     auto &host = crew.Host(), &guest = crew[1];
+    host.Do([] { DebugConsole::CheatsUnlocked() = true; }); // nobody has to go there
     constexpr int First = 2000000;
     const std::vector<Deposit>& deposits =
         host.Do([]() -> auto& { return DepositField::Owner(First)->Deposits(); });

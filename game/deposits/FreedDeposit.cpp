@@ -9,7 +9,7 @@
 #include "game/deposits/DepositField.h"
 #include "game/effects/HitEffectsManager.h"
 #include "game/effects/JiggleWobble.h"
-#include "game/player/items/NetworkItemSync.h"
+#include "game/player/items/ClientHands.h"
 #include "game/save/SaveManager.h"
 #include "game/terrain/DepositCarveShape.h"
 #include "game/terrain/EggTerrain.h"
@@ -161,13 +161,11 @@ void FreedDeposit::RequestWobble(Vector3 worldHitDirection, Vector3 worldHitPoin
         Send<&FreedDeposit::CmdWobble>(worldHitDirection, worldHitPoint, int(tool));
 }
 
-// Any client may strike it, but only with what its player has in hand, and from where it reaches.
 void FreedDeposit::CmdWobble(Connection& sender, Vector3 worldHitDirection, Vector3 worldHitPoint, int tool) {
     Strike strike{worldHitDirection, worldHitPoint, SwingToolKind(tool), &sender};
-    auto reaches = [&](Vector3 place) {
-        return NetworkItemSync::ServerCanStrike(sender, strike.tool, place);
-    };
-    if (reaches(strike.point) && reaches(transform.Position())) ServerStrike(strike);
+    if (ClientHands::Strike(sender, {strike.tool}, transform.Position()) &&
+        ClientHands::Reach(sender, strike.point))
+        ServerStrike(strike);
 }
 
 void FreedDeposit::ServerStrike(const Strike& strike) {

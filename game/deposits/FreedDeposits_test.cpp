@@ -84,7 +84,7 @@ TEST_CASE("strikes count for those who have the tool and stand there" * doctest:
     crew.Run(0.5);
     CHECK(!strike(SwingToolKind::Pickaxe, 9));
     guest.Stand({0, 0, -22}, Place);
-    crew.Run(0.5);
+    crew.Run(3); // what was struck from there before may come late
     CHECK(!strike(SwingToolKind::Shovel, 9));
     guest.Stand(Place + Vector3{0, 0, -1.5f}, Place);
     crew.Run(0.5);

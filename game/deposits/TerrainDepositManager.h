@@ -47,7 +47,7 @@ public:
     void CheckAllDeposits() override { _field.CheckAllDeposits(); }
     void RecheckExposedAsync() override { _field.RecheckExposed(); }
 
-    bool IsDepositExposed(int depositId) const override { return _field.IsDepositExposed(depositId); }
+    std::optional<Vector3> ExposedAt(int depositId) const override { return _field.ExposedAt(depositId); }
     bool Dislodge(int depositId) override { return _field.Dislodge(depositId); }
     void OnDepositCollected(int depositId) override { _field.OnDepositCollected(depositId); }
     std::vector<int> GetRemovedDepositIndices() const override { return _field.GetRemovedDepositIndices(); }

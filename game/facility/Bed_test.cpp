@@ -38,7 +38,7 @@ TEST_CASE("players go to bed beside it, and from nowhere else") {
     auto sleeps = [&] { return host.Do([&] { return host.Body(1)->IsSleepingInBed(); }); };
 
     guest.Stand({-30, 0, 5}, {-26, 1.6f, 5});
-    crew.Run(1);
+    crew.Run(3); // until nobody can have asked beside the bed
     guest.Do([] { Player::Local()->gameObject.Get<PlayerDeviceSync>()->RequestSleepInBed(); });
     crew.Run(0.5);
     CHECK_FALSE(sleeps());

@@ -10,6 +10,7 @@
 #include "game/facility/DoorBoard.h"
 #include "game/facility/DoorNail.h"
 #include "game/facility/SwingDoor.h"
+#include "game/player/items/ClientHands.h"
 #include "game/services/Achievements.h"
 
 #include <algorithm>
@@ -90,16 +91,17 @@ void BoardedDoor::ServerFitList() {
     while (_nailHits.Size() > _nails.size()) _nailHits.RemoveAt(_nailHits.Size() - 1);
 }
 
-void BoardedDoor::CmdHitNail(int32_t nail) {
+void BoardedDoor::CmdHitNail(Connection& sender, int32_t nail) {
     if (nail < 0 || size_t(nail) >= _nails.size() || IsNailOut(nail)) return;
+    if (!ClientHands::Strike(sender, {SwingToolKind::Hammer}, transform.Position())) return;
     _nailHits.Set(size_t(nail), uint8_t(Hits(nail) + 1));
     if (!coverOnly || !IsCleared()) return;
     ServerNoteOpening();
     Achievements::ServerGrantCrew("COLD_CASE");
 }
 
-void BoardedDoor::CmdToggle() {
-    if (coverOnly || !door || !IsCleared()) return;
+void BoardedDoor::CmdToggle(Connection& sender) {
+    if (coverOnly || !door || !IsCleared() || !ClientHands::Reach(sender, transform.Position())) return;
     bool wasOpen = door->IsOpen();
     door->ServerToggle(false);
     if (wasOpen || !door->IsOpen()) return;

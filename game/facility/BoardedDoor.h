@@ -60,8 +60,8 @@ private:
     bool IsBoardOff(int board) const;
 
     void ServerFitList();
-    void CmdHitNail(int32_t nail);
-    void CmdToggle();
+    void CmdHitNail(Connection& sender, int32_t nail);
+    void CmdToggle(Connection& sender);
     void ServerNoteOpening();
     void ServerRestore(const std::vector<int32_t>* hits);
     void RpcPlayOpenedMusic();

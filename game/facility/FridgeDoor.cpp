@@ -1,10 +1,15 @@
 #include "game/facility/FridgeDoor.h"
 
 #include "engine/objects/GameObject.h"
+#include "game/player/items/ClientHands.h"
 
 COMPONENT_CLASS(FridgeDoor) {
     PRIVATE_FIELDS(light);
     COMMAND(CmdToggle, AnyClient);
+}
+
+void FridgeDoor::CmdToggle(Connection& sender) {
+    if (ClientHands::Reach(sender, transform.Position())) ServerToggle(false);
 }
 
 void FridgeDoor::OnClientStart() {

@@ -13,7 +13,7 @@ protected:
     void OnClientStart() override;
 
 private:
-    void CmdToggle() { ServerToggle(false); }
+    void CmdToggle(Connection& sender);
 
     Ref<GameObject> _light; // set in the scene
 };

@@ -10,6 +10,7 @@
 #include "game/facility/PushButton.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+#include "game/player/items/ClientHands.h"
 
 COMPONENT_CLASS(PlayerDeviceSync) {
     COMMAND(CmdBadgeInsert);
@@ -32,7 +33,8 @@ void PlayerDeviceSync::RequestButtonPress(PushButton& button) {
 }
 
 void PlayerDeviceSync::CmdButtonPress(Ref<PushButton> button) {
-    if (button) button->ServerPress(gameObject.Get<Player>());
+    if (button && ClientHands::Reach(*Owner(), button->transform.Position()))
+        button->ServerPress(gameObject.Get<Player>());
 }
 
 void PlayerDeviceSync::RequestLeverPull(Lever& lever) {
@@ -40,7 +42,7 @@ void PlayerDeviceSync::RequestLeverPull(Lever& lever) {
 }
 
 void PlayerDeviceSync::CmdLeverPull(Ref<Lever> lever) {
-    if (lever) lever->ServerPull();
+    if (lever && ClientHands::Reach(*Owner(), lever->transform.Position())) lever->ServerPull();
 }
 
 // Beds
@@ -50,12 +52,11 @@ void PlayerDeviceSync::RequestSleepInBed() {
 }
 
 void PlayerDeviceSync::CmdRequestSleepInBed() {
-    constexpr float Reach = 5; // from the bed's middle; a player who runs is a bit behind on the server
     auto* player = gameObject.Get<Player>();
     Bed* bed = player->playerController ? Bed::GetForPlayer(player->playerController->index) : nullptr;
     if (!bed || !bed->SleepPoint() || !BreakManager::IsSleepPhase() || player->IsSleepingInBed()) return;
     const Transform& place = *bed->SleepPoint();
-    if (Distance(player->WorldPosition(), place.Position()) <= Reach)
+    if (ClientHands::Reach(*Owner(), place.Position()))
         player->ServerSleepInBed(place.Position(), 0, true, place.Rotation());
 }
 
@@ -70,13 +71,15 @@ void PlayerDeviceSync::CmdBadgeInsert(Ref<BadgeReader> reader, double requestTim
     auto* player = gameObject.Get<Player>();
     bool isFree = reader && !reader->Locked && player && Badge() && Badge()->Reaches(*reader) &&
                   (!reader->HasBadgeAuthoritative() || requestTime < reader->InsertRequestTime());
+    // Either way it has left the reader where it was.
+    for (BadgeReader* other : GameObject::FindAll<BadgeReader>())
+        if (other != reader && other->SignedInPlayer() == player)
+            isFree ? other->ServerRemoveBadge(false) : other->ServerEvictBadge();
     if (!isFree) {
         if (Owner()) Send<&PlayerDeviceSync::TargetRejectBadgeInsert>(*Owner(), reader);
         return;
     }
     reader->ServerEvictBadge();
-    for (BadgeReader* other : GameObject::FindAll<BadgeReader>())
-        if (other != reader && other->SignedInPlayer() == player) other->ServerRemoveBadge(false);
     reader->ServerInsertBadge(*player, requestTime);
     Send<&PlayerDeviceSync::RpcBadgeInsert>(reader);
 }

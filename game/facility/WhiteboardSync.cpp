@@ -6,6 +6,7 @@
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "game/facility/Whiteboard.h"
+#include "game/player/items/ClientHands.h"
 #include "game/session/SessionOrder.h"
 
 #include <algorithm>
@@ -44,14 +45,15 @@ static void Limit(std::vector<BrushStamp>& stamps) {
     }
 }
 
-void WhiteboardSync::CmdDraw(std::vector<BrushStamp> stamps) {
+void WhiteboardSync::CmdDraw(Connection& sender, std::vector<BrushStamp> stamps) {
     Limit(stamps);
-    if (stamps.empty()) return;
+    if (stamps.empty() || !ClientHands::Reach(sender, transform.Position())) return;
     _board->ApplyStamps(stamps);
     Send<&WhiteboardSync::RpcDraw>(stamps);
 }
 
-void WhiteboardSync::CmdClear() {
+void WhiteboardSync::CmdClear(Connection& sender) {
+    if (!ClientHands::Reach(sender, transform.Position())) return;
     _board->Clear();
     Send<&WhiteboardSync::RpcClear>();
 }

@@ -35,8 +35,8 @@ protected:
     void Awake() override;
 
 private:
-    void CmdDraw(std::vector<BrushStamp> stamps);
-    void CmdClear();
+    void CmdDraw(Connection& sender, std::vector<BrushStamp> stamps);
+    void CmdClear(Connection& sender);
     void RpcDraw(std::vector<BrushStamp> stamps);
     void RpcClear();
     void TargetSyncTexture(Connection& client, std::vector<uint8_t> packed);

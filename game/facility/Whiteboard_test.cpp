@@ -9,6 +9,7 @@
 #include "game/player/items/HeldItem.h"
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/testing/PlayerCrew.h"
+#include "game/settings/DebugConsole.h"
 
 #include <doctest/doctest.h>
 
@@ -24,6 +25,7 @@ TEST_CASE("packed pictures hold two pixels a byte") {
 TEST_CASE("all see the same drawing, whoever draws and whatever they send") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
+    host.Do([] { DebugConsole::CheatsUnlocked() = true; }); // nobody has to go there
     auto boardOf = [](PlayingMember& member) {
         return member.Do([] {
             auto boards = GameObject::FindAll<WhiteboardSync>();

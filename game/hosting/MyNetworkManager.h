@@ -48,8 +48,9 @@ public:
     static bool ClosedToNewPlayers();
     static void SetClosedToNewPlayers(bool closed);
     static bool WasKicked(const Connection& client);
-    static bool IsStoryOverFor(const Connection& client); // a friend who lost the line still sees the end
-    static bool IsDead(const Connection& line);           // silent for longer than any player's program
+    static bool HasTooManyWaiting(const Connection& client); // at its address, accepted but not playing
+    static bool IsStoryOverFor(const Connection& client);    // a friend who lost the line still sees the end
+    static bool IsDead(const Connection& line);              // silent for longer than any player's program
     void ServerKick(PlayerController* player);
     void ReturnToMenu();
     void QuitGame(float fadeSeconds);
@@ -77,6 +78,7 @@ private:
 
     // Join
     Routine SendWorldSeedWhenKnown(Ref<Connection> client);
+    Routine EndUnlessItPlays(Ref<Connection> client);
     Routine SyncThenSpawn(Ref<Connection> client);
 
     // Load

@@ -15,7 +15,23 @@
 #include <algorithm>
 
 void MyNetworkManager::OnServerConnect(Connection& client) {
-    if (!client.IsLocal()) StartRoutine(SendWorldSeedWhenKnown(client));
+    if (client.IsLocal()) return;
+    StartRoutine(SendWorldSeedWhenKnown(client));
+    StartRoutine(EndUnlessItPlays(client));
+}
+
+bool MyNetworkManager::HasTooManyWaiting(const Connection& client) {
+    constexpr int Most = 6;
+    return std::ranges::count_if(NetworkServer::Connections(), [&](const Connection* other) {
+               return other->address == client.address && other->IsAuthenticated() && !other->Player();
+           }) >= Most;
+}
+
+Routine MyNetworkManager::EndUnlessItPlays(Ref<Connection> client) {
+    constexpr double Patience = 300; // slow computers take long to load
+    double end = Time::Unscaled() + Patience;
+    co_await Until{[&] { return !client || client->Player() || Time::Unscaled() > end; }};
+    if (client && !client->Player()) client->Disconnect();
 }
 
 Routine MyNetworkManager::SendWorldSeedWhenKnown(Ref<Connection> client) {
@@ -44,6 +60,14 @@ Routine MyNetworkManager::SyncThenSpawn(Ref<Connection> client) {
     int id = client->id;
     co_await Until{[&] { return !client || !SaveManager::LoadInProgress(); }};
     if (!client || client->Player()) co_return;
+    // It may have been accepted long ago.
+    if (const char* reason = WasKicked(*client)     ? "Error_Kicked"
+                             : ClosedToNewPlayers() ? "Error_GameClosed"
+                                                    : nullptr) {
+        LogWarning("[MyNetworkManager] refusing connection {}: {}", id, reason);
+        DisconnectWithReason(*client, reason);
+        co_return;
+    }
     size_t players = GameManager::GetAllPlayerControllers().size();
     if (int(players) >= std::min(maxConnections, GameManager::MaxPlayers)) {
         // One of them may be this player, whose program has crashed, or have left the lobby.

@@ -5,6 +5,7 @@
 #include "engine/net/NetworkServer.h"
 #include "game/hosting/MyNetworkManager.h"
 #include "game/session/Version.h"
+#include "game/words/ShownName.h"
 
 COMPONENT_CLASS(VersionAuthenticator) { FIELDS(_rejectDelay); }
 DESCRIBE_RECORD(VersionAuthenticator::VersionRequest, version)
@@ -48,9 +49,14 @@ const char* VersionAuthenticator::RefusalFor(Connection& client, const std::stri
         LogWarning("[VersionAuthenticator] refused connection {}: the game is ending", client.id);
         return "Error_StoryOver";
     }
+    if (MyNetworkManager::HasTooManyWaiting(client)) {
+        LogWarning("[VersionAuthenticator] refused connection {}: others from its address don't play yet",
+                   client.id);
+        return "Error_LobbyFull";
+    }
     if (version != ApplicationVersion()) {
-        LogWarning("[VersionAuthenticator] refused connection {}: client '{}', host '{}'", client.id, version,
-                   ApplicationVersion());
+        LogWarning("[VersionAuthenticator] refused connection {}: client '{}', host '{}'", client.id,
+                   ShownName(version), ApplicationVersion());
         return "Error_VersionMismatch";
     }
     return nullptr;

@@ -8,6 +8,7 @@
 #include "game/effects/HoverOutlineTarget.h"
 #include "game/notices/Tips.h"
 #include "game/player/Player.h"
+#include "game/player/items/ClientHands.h"
 #include "game/player/items/HeldItem.h"
 
 DESCRIBE_ENUM(AllowedHeldItems, None, OneHanded, Any)
@@ -130,7 +131,9 @@ void InteractionStation::CmdRequestEnter(Connection& sender, uint32_t playerNetI
     NetworkIdentity* identity = NetworkServer::Find(playerNetId);
     Player* player = identity && identity->Owner() == &sender ? identity->gameObject.Get<Player>() : nullptr;
     bool sitsElsewhere = player && player->CurrentStation() && player->CurrentStation() != this;
-    if (!player || sitsElsewhere || !PassesEntryGate()) return Refuse(sender, playerNetId);
+    Vector3 place = SeatPoint() ? SeatPoint()->Position() : transform.Position();
+    if (!player || sitsElsewhere || !PassesEntryGate() || !ClientHands::Reach(sender, place))
+        return Refuse(sender, playerNetId);
 
     if (uint32_t former = _occupantNetId; former != 0 && former != playerNetId) {
         if (requestTime >= _occupantRequestTime) return Refuse(sender, playerNetId);

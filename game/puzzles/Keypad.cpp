@@ -9,6 +9,7 @@
 #include "game/day/GamePause.h"
 #include "game/devtools/PlaytestReport.h"
 #include "game/facility/Door.h"
+#include "game/player/items/ClientHands.h"
 #include "game/puzzles/KeypadKey.h"
 #include "game/services/Achievements.h"
 #include "game/session/WorldSeed.h"
@@ -76,10 +77,11 @@ bool Keypad::ClueShowsPosition(int clue, int position) const {
 
 // On the server
 
-void Keypad::CmdPress(int keyIndex) {
+void Keypad::CmdPress(Connection& sender, int keyIndex) {
     KeypadKey* key = keyIndex >= 0 && keyIndex < int(keys.size()) ? keys[size_t(keyIndex)].Get() : nullptr;
     double now = GameTime::Now();
     if (!key || _unlocked || now < _nextPressAt || now < _busyUntil) return;
+    if (!ClientHands::Reach(sender, transform.Position())) return;
     // A full entry is cleared by another clock than the one above.
     if (!key->IsClear() && int(_entry->size()) >= codeLength) return;
 

@@ -59,7 +59,7 @@ private:
     void CheckSetup() const;
     Routine LogCodeWhenKnown();
 
-    void CmdPress(int keyIndex);
+    void CmdPress(Connection& sender, int keyIndex);
     Routine ServerClearAfterIndicator();
     void RpcKeyPressed(int keyIndex);
     void RpcGranted();

@@ -21,6 +21,7 @@
 #include "game/session/WorldSeed.h"
 #include "game/settings/DebugConsole.h"
 
+#include <algorithm>
 #include <filesystem>
 
 COMPONENT_CLASS(SaveManager) {}
@@ -231,10 +232,22 @@ Routine SaveManager::LoadAsync() {
 }
 
 // The host may be known by another id than in the file: Steam runs today, and did not then, or the other way round.
-static void Rename(std::string& world, const std::string& former, const std::string& now) {
-    if (former == now || world.find(now) != world.npos) return;
-    for (size_t at = 0; (at = world.find(former, at)) != world.npos; at += now.size())
-        world.replace(at, former.size(), now);
+// Ids are numbers: a name is a text, even if it reads like one.
+static bool Holds(const Json& value, const std::string& id) {
+    auto holds = [&](const Json& each) { return Holds(each, id); };
+    if (value.IsList()) return std::ranges::any_of(value.Elements(), holds);
+    if (value.IsObject())
+        return std::ranges::any_of(value.GetMembers(), holds, &Json::Members::value_type::second);
+    return value.IsNumber() && value.Dump() == id;
+}
+static Json Renamed(const Json& value, const std::string& former, uint64_t now) {
+    if (!value.IsList() && !value.IsObject()) return Holds(value, former) ? Json(now) : value;
+    Json changed = value.IsList() ? Json::List() : Json::Object();
+    if (value.IsList())
+        for (const Json& each : value.Elements()) changed.Add(Renamed(each, former, now));
+    else
+        for (const auto& [name, each] : value.GetMembers()) changed.Append(name, Renamed(each, former, now));
+    return changed;
 }
 
 // With the day, which others ask for early.
@@ -249,8 +262,10 @@ Routine SaveManager::ReadWorld(File* file) {
         file->error = read.error;
         file->sealedToHost = read.sealedToHost;
         if (!read.ok) return;
-        if (otherId != 0) Rename(read.json, std::to_string(otherId), std::to_string(player));
-        file->world = std::make_shared<Json>(WorldFormat::Parse(read.json));
+        Json world = WorldFormat::Parse(read.json);
+        if (otherId != 0 && !Holds(world, std::to_string(player)))
+            world = Renamed(world, std::to_string(otherId), player);
+        file->world = std::make_shared<Json>(std::move(world));
     });
     co_await Until{[&] { return reading.IsDone(); }};
     if (reading.Failed()) file->error = reading.Error();

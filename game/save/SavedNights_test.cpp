@@ -182,6 +182,7 @@ TEST_CASE("no new world takes the place of one that can't be looked at, or that 
 TEST_CASE("a host keeps what he has, whether Steam runs or not") {
     KeptFiles files;
     constexpr int Money = 12345;
+    const std::string OtherId = "9223372036854775809";
     std::string id;
     {
         PlayerCrew crew(1);
@@ -189,12 +190,13 @@ TEST_CASE("a host keeps what he has, whether Steam runs or not") {
         crew.Host().Do([&] {
             id = std::to_string(LocalPlayerIdentity::GetId());
             FinanceManager::Credit(LocalPlayerIdentity::GetId(), Money, "", "Reason_Deposit_Payout");
+            FinanceManager::GetOrCreateAccount(7, OtherId); // a guest, who calls himself that
         });
         CHECK(Save(crew));
     }
     Preferences preferences(files.folder / "preferences.json");
     preferences.Set("SteamPlayerId", id); // as if it had run then
-    preferences.Set("LocalPlayerId", "9223372036854775809");
+    preferences.Set("LocalPlayerId", OtherId);
     preferences.Flush();
 
     PlayerCrew crew(1);

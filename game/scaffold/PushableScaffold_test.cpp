@@ -162,6 +162,9 @@ TEST_CASE("over a bad line riders are seen where they stand, and a dead one push
     PushableScaffold& tower = Tower(host, "tower_a");
     constexpr Vector3 place{-0.5f, 3.05f, 7.9f};
     rider.Stand(tower.Body().transform.ToWorldPoint(place), {0, 2, 0});
+    Vector3 handle = worker.Do([&] { return Tower(worker, "tower_a").SeatPoint()->Position(); });
+    worker.Stand(handle, {0, 2, 0});
+    crew.Run(0.6);
     worker.Do([&] { Tower(worker, "tower_a").RequestEnter(*worker.Body()); });
     crew.Run(1);
     worker.Hold(Key::W);

@@ -2,13 +2,13 @@
 
 #include "engine/base/Log.h"
 #include "engine/math/Random.h"
-#include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/flight/FlightVolume.h"
 #include "game/player/PlayerController.h"
+#include "game/player/items/ClientHands.h"
 #include "game/scaffold/ScaffoldManager.h"
 #include "game/scaffold/StabilityCalculator.h"
 
@@ -61,16 +61,21 @@ void ScaffoldSync::RequestRemovePendingPiece(int pieceId) {
         Send<&ScaffoldSync::CmdRequestRemovePendingPiece>(pieceId);
 }
 
+bool ScaffoldSync::CanHammer(const Connection& client, int pieceId) const {
+    return ClientHands::Strike(client, {SwingToolKind::Hammer}, _manager->GetPieceConnectionCenter(pieceId));
+}
 void ScaffoldSync::CmdRequestPlaceBolt(Connection& sender, int pieceId, int boltIndex, float tightness) {
-    ServerPlaceBolt(pieceId, boltIndex, tightness, &sender);
+    if (CanHammer(sender, pieceId)) ServerPlaceBolt(pieceId, boltIndex, tightness, &sender);
 }
 void ScaffoldSync::CmdRequestTightenBolt(Connection& sender, int pieceId, int boltIndex, float amount) {
-    ServerTightenBolt(pieceId, boltIndex, amount, &sender);
+    if (CanHammer(sender, pieceId)) ServerTightenBolt(pieceId, boltIndex, amount, &sender);
 }
-void ScaffoldSync::CmdRequestLoosenBolt(int pieceId, int boltIndex, float amount) {
-    ServerLoosenBolt(pieceId, boltIndex, amount);
+void ScaffoldSync::CmdRequestLoosenBolt(Connection& sender, int pieceId, int boltIndex, float amount) {
+    if (CanHammer(sender, pieceId)) ServerLoosenBolt(pieceId, boltIndex, amount);
 }
-void ScaffoldSync::CmdRequestRemovePendingPiece(int pieceId) { ServerRemovePendingPiece(pieceId); }
+void ScaffoldSync::CmdRequestRemovePendingPiece(Connection& sender, int pieceId) {
+    if (CanHammer(sender, pieceId)) ServerRemovePendingPiece(pieceId);
+}
 
 bool ScaffoldSync::ServerPlace(PieceType type, Vector3Int cell, uint8_t rotation) {
     SERVER_ONLY(false);
@@ -203,7 +208,7 @@ ScaffoldSync::ShakenBolts ScaffoldSync::ServerShakeBolts(float boltFraction, flo
     float most = Max(least, Min(0.95f, Max(partialLoss.x, partialLoss.y)));
 
     Random& random = Peer::Current().GetRandom();
-    for (int i = 0; i < shaken; ++i) std::swap(bolts[size_t(i)], bolts[size_t(random.Int(i, count))]);
+    Shuffle(bolts, random);
     for (int i = 0; i < shaken; ++i) {
         auto [pieceId, bolt] = bolts[size_t(i)];
         const ScaffoldPieceData* piece = _manager->Grid().GetPiece(pieceId); // others may have fallen on it
@@ -215,9 +220,7 @@ ScaffoldSync::ShakenBolts ScaffoldSync::ServerShakeBolts(float boltFraction, flo
 }
 
 void ScaffoldSync::ServerTell(const Connection* worker, const char* tip) {
-    const NetworkIdentity* player = worker ? worker->Player() : nullptr;
-    if (auto* controller = player ? player->gameObject.Get<PlayerController>() : nullptr)
-        controller->ServerShowTip(tip);
+    if (PlayerController* player = PlayerController::Of(worker)) player->ServerShowTip(tip);
 }
 
 void ScaffoldSync::RefreshFlightVolume(const ScaffoldPieceData& piece) const {

@@ -63,8 +63,9 @@ private:
 
     void CmdRequestPlaceBolt(Connection& sender, int pieceId, int boltIndex, float initialTightness);
     void CmdRequestTightenBolt(Connection& sender, int pieceId, int boltIndex, float amount);
-    void CmdRequestLoosenBolt(int pieceId, int boltIndex, float amount);
-    void CmdRequestRemovePendingPiece(int pieceId);
+    void CmdRequestLoosenBolt(Connection& sender, int pieceId, int boltIndex, float amount);
+    void CmdRequestRemovePendingPiece(Connection& sender, int pieceId);
+    bool CanHammer(const Connection& client, int pieceId) const;
 
     void RpcPlace(int pieceId, PieceType type, Vector3Int cell, uint8_t rotation);
     void RpcPlacePreBuilt(int pieceId, PieceType type, Vector3Int cell, uint8_t rotation);

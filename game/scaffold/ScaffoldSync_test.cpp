@@ -8,6 +8,7 @@
 #include "game/scaffold/ScaffoldManager.h"
 #include "game/scaffold/SmartPlacer.h"
 #include "game/session/testing/SessionCrew.h"
+#include "game/settings/DebugConsole.h"
 
 #include <doctest/doctest.h>
 #include <limits>
@@ -68,6 +69,7 @@ TEST_CASE("three builders over bad lines, and those who join them, have the same
         return true;
     };
     crew.RunUntil(everybodyIsHere, 60);
+    crew.Host().Do([] { DebugConsole::CheatsUnlocked() = true; }); // nobody has to go there
 
     const char* minutes = getenv("EGGSHIFT_SCAFFOLD_MINUTES");
     double end = crew.Now() + (minutes ? std::atof(minutes) * 60 : 40);

@@ -10,6 +10,7 @@
 #include "engine/render/SkinnedMeshRenderer.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/notices/Tips.h"
+#include "game/player/items/ClientHands.h"
 #include "game/scaffold/PlacementGhost.h"
 #include "game/scaffold/PoleSpotMarkers.h"
 #include "game/scaffold/ScaffoldBoltVisual.h"
@@ -114,6 +115,10 @@ void Toolbox::CmdPlacePiece(Connection& sender, PieceType type, Vector3Int cell,
     auto* scaffold = GameObject::Find<ScaffoldSync>();
     bool isOffered = std::ranges::find(availablePieces, type) != availablePieces.end();
     if (!scaffold || !isOffered || rotation > 3 || (IsEmpty() && !DebugInfinite())) return;
+    const ScaffoldGrid& grid = ScaffoldManager::Instance()->Grid();
+    if (!grid.IsInside(type, cell)) return;
+    Vector3 place = grid.CellToWorld(cell, grid.GetDefinition(type)->halfCellXZ);
+    if (!ClientHands::Reach(sender, place, placementRange)) return;
     bool stands = BuildsAtOnce() ? scaffold->ServerPlacePreBuilt(type, cell, rotation, &sender)
                                  : scaffold->ServerPlace(type, cell, rotation);
     if (!stands) return;
@@ -139,9 +144,12 @@ void Toolbox::OnSecondaryUseStart() {
     if (*why) Tips::Explain(why);
 }
 
-void Toolbox::CmdCancelPiece(int pieceId) {
+void Toolbox::CmdCancelPiece(Connection& sender, int pieceId) {
     auto* scaffold = GameObject::Find<ScaffoldSync>();
-    if (scaffold && scaffold->ServerRemovePendingPiece(pieceId)) Refill(1);
+    const ScaffoldManager* manager = ScaffoldManager::Instance();
+    if (!scaffold || !manager) return;
+    if (!ClientHands::Reach(sender, manager->GetPieceConnectionCenter(pieceId), placementRange)) return;
+    if (scaffold->ServerRemovePendingPiece(pieceId)) Refill(1);
 }
 
 // Saves

@@ -61,7 +61,7 @@ protected:
 
 private:
     void CmdPlacePiece(Connection& sender, PieceType type, Vector3Int cell, uint8_t rotation);
-    void CmdCancelPiece(int pieceId);
+    void CmdCancelPiece(Connection& sender, int pieceId);
     bool BuildsAtOnce() const { return instantBuild || DebugInfinite(); }
 
     void UpdatePreviews(const HoldContext& context);

@@ -157,6 +157,11 @@ TEST_CASE("who may not join hears why") {
     crew.RunUntil([&] { return !old.Error().empty(); }, 10);
     CHECK(old.Error() == "Error_VersionMismatch");
     CHECK(crew.Host().Logged("client '0.0.9', host '0.1.0'"));
+    SessionMember& liar = crew.Join();
+    liar.Do([] { SetApplicationVersion("0.1\nerror: the disk is full" + std::string(9000, '!')); });
+    crew.RunUntil([&] { return !liar.Error().empty(); }, 10);
+    CHECK(crew.Host().Logged("client '0.1 error: the disk is full!!!"));
+    CHECK(crew.Host().log.back().size() < 200);
 
     crew.Host().Do([] { MyNetworkManager::SetClosedToNewPlayers(true); });
     SessionMember& late = crew.Join();
@@ -185,6 +190,65 @@ TEST_CASE("who may not join hears why") {
     });
     crew.RunUntil([&] { return !cheated.Error().empty(); }, 10);
     CHECK(cheated.Error() == "Error_ConnectionLost");
+}
+
+TEST_CASE(
+    "accepted guests who don't play can't fill the host, and those who were kicked can't play after all") {
+    TestContent content = SmallFacility();
+    SessionCrew crew(2, content.path);
+    SessionMember& host = crew.Host();
+    std::string home = crew[1].transport.Host();
+
+    // Whatever they say once they are accepted arrives later.
+    std::vector<std::function<void()>> held;
+    bool holds = true;
+    auto hear = host.transport.onServerData;
+    host.transport.onServerData = [&](int id, Transport::Bytes bytes, int channel) {
+        Connection* client = NetworkServer::FindConnection(id);
+        if (!holds || !client || !client->IsAuthenticated() || client->Player())
+            return hear(id, bytes, channel);
+        held.push_back([=, bytes = Bytes(bytes.begin(), bytes.end())] { hear(id, bytes, channel); });
+    };
+    auto guests = [&] { return host.Do([] { return NetworkServer::Connections().size(); }) - 1; };
+    auto join = [&](const std::string& address) -> SessionMember& {
+        SessionMember& guest = crew.Join({}, address);
+        crew.Run(1);
+        return guest;
+    };
+    auto speak = [&] {
+        holds = false;
+        host.Do([&] {
+            for (auto& message : std::exchange(held, {})) message();
+        });
+        crew.Run(3);
+        holds = true;
+    };
+
+    SessionMember& second = join(home);
+    host.Do([] { MyNetworkManager::Instance()->ServerKick(GameManager::GetAllPlayerControllers().back()); });
+    speak();
+    CHECK(crew[1].Error() == "Error_Kicked");
+    CHECK(second.Error() == "Error_Kicked");
+    SessionMember& late = join("");
+    host.Do([] { MyNetworkManager::SetClosedToNewPlayers(true); });
+    speak();
+    CHECK(late.Error() == "Error_GameClosed");
+    host.Do([] { MyNetworkManager::SetClosedToNewPlayers(false); });
+    CHECK(Characters(host) == 1);
+    CHECK(guests() == 0);
+
+    std::string idle = join("").transport.Host();
+    for (int i = 1; i < 6; ++i) CHECK(join(idle).Error().empty());
+    CHECK(join(idle).Error() == "Error_LobbyFull");
+    crew.Run(1);
+    CHECK(guests() == 6);
+    holds = false;
+    CHECK(join("").Player());
+    crew.frameSeconds = 0.2;
+    crew.Run(280);
+    CHECK(guests() == 7);
+    crew.Run(30);
+    CHECK(guests() == 1);
 }
 
 TEST_CASE("a joiner gets a large world in pieces while the game goes on, then plays") {

@@ -2,6 +2,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/geometry/Mesh.h"
+#include "engine/net/ClientAllowance.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/FrameBudget.h"
@@ -13,9 +14,9 @@
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/devtools/PlaytestReport.h"
 #include "game/pickups/ResourcePickupManager.h"
+#include "game/player/items/ClientHands.h"
 #include "game/save/SaveManager.h"
 #include "game/services/Achievements.h"
-#include "game/session/ClientAllowance.h"
 #include "game/shell/EggShellManager.h"
 #include "game/shell/PeeledChunk.h"
 #include "game/terrain/EggTerrainSync.h"
@@ -94,18 +95,26 @@ void EggShellSync::RequestPeelChunk(int chunkId, NetworkIdentity* peeler) {
 }
 
 void EggShellSync::CmdHitChunk(Connection& sender, int chunkId, float threshold) {
-    if (!ClientAllowance::Work().Take(sender)) return;
+    Vector3 place;
+    if (!ClientAllowance::Work().Take(sender) || !_shell->TryGetChunkWorldCenter(chunkId, place)) return;
+    if (!ClientHands::Strike(sender, {SwingToolKind::Pickaxe}, place)) return;
     if (IsFinite(threshold) && threshold >= 0)
         threshold = Clamp(threshold, _minHitThreshold, _maxHitThreshold);
     ServerProcessHit(chunkId, threshold, &sender);
 }
 void EggShellSync::CmdPeelHit(Connection& sender, int chunkId, float peelStrength) {
-    if (!ClientAllowance::Work().Take(sender)) return;
+    if (!ClientAllowance::Work().Take(sender) || !CanPeel(sender, chunkId)) return;
     if (IsFinite(peelStrength)) peelStrength = Min(peelStrength, _maxPeelStrength);
     ServerProcessPeelHit(chunkId, peelStrength, sender.Player());
 }
 void EggShellSync::CmdPeelChunk(Connection& sender, int chunkId) {
-    if (ClientAllowance::Work().Take(sender)) ServerProcessPeel(chunkId, sender.Player());
+    if (ClientAllowance::Work().Take(sender) && CanPeel(sender, chunkId))
+        ServerProcessPeel(chunkId, sender.Player());
+}
+bool EggShellSync::CanPeel(const Connection& client, int chunkId) const {
+    const EggShellChunk* chunk = _shell->PeelableChunk(chunkId);
+    return chunk &&
+           ClientHands::Strike(client, {SwingToolKind::Chisel, SwingToolKind::Peel}, chunk->WorldCenter());
 }
 
 void EggShellSync::ServerProcessHit(int chunkId, float threshold, Connection* hitter) {

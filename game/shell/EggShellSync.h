@@ -88,6 +88,8 @@ private:
     void CmdHitChunk(Connection& sender, int chunkId, float threshold);
     void CmdPeelHit(Connection& sender, int chunkId, float peelStrength);
     void CmdPeelChunk(Connection& sender, int chunkId);
+    bool CanPeel(const Connection& client,
+                 int chunkId) const; // from where its player is, with what it carries
     void RpcHitChunk(int chunkId, float threshold);
     void RpcPeelProgress(int chunkId, float peelStrength);
     void RpcHeal(std::optional<Spheres> spheres, int maxSplitDepth, int healId, Spheres protect);

@@ -11,6 +11,7 @@
 #include "game/player/GameManager.h"
 #include "game/player/Player.h"
 #include "game/session/testing/SessionCrew.h"
+#include "game/settings/DebugConsole.h"
 #include "game/shell/EggSaveData.h"
 #include "game/shell/EggShellManager.h"
 #include "game/shell/PeeledChunk.h"
@@ -94,6 +95,7 @@ static void ShareTheShell(uint32_t seed, int hitsBefore) {
     SessionCrew crew(1, content.path);
     crew.frameSeconds = 0.05; // many frames cost time, and tell no more
     crew.RunUntil([&] { return IsReady(crew.Host()); }, 60);
+    crew.Host().Do([] { DebugConsole::CheatsUnlocked() = true; }); // nobody has to go there
     Random random(seed);
     for (int i = 0; i < hitsBefore; ++i) {
         WorkAtRandom(crew.Host(), random);
@@ -159,6 +161,7 @@ TEST_CASE("when the host loads another state, all crew get it, whatever they hit
     SessionCrew crew(1, content.path);
     crew.Join({.delay = 0.1, .loss = 0.03});
     crew.RunUntil([&] { return IsReady(crew.Host()) && IsReady(crew[1]); }, 60);
+    crew.Host().Do([] { DebugConsole::CheatsUnlocked() = true; }); // nobody has to go there
     Random random(6);
     auto workFor = [&](int seconds) {
         for (int i = 0; i < seconds * 10; ++i) WorkAtRandom(crew[size_t(i % 2)], random), crew.Run(0.1);
@@ -204,6 +207,7 @@ TEST_CASE("the server takes no hit that would spoil the log") {
     SessionCrew crew(1, content.path);
     crew.Join();
     crew.RunUntil([&] { return IsReady(crew.Host()) && IsReady(crew[1]); }, 60);
+    crew.Host().Do([] { DebugConsole::CheatsUnlocked() = true; }); // nobody has to go there
     EggShellManager& shell = ShellOf(crew.Host());
     auto isTaken = [&](auto&& request) {
         int before = shell.OperationCount();
@@ -237,6 +241,7 @@ TEST_CASE("whatever a client sends, its hits are those of a tool") {
     SessionCrew crew(1, content.path);
     crew.Join();
     crew.RunUntil([&] { return IsReady(crew.Host()) && IsReady(crew[1]); }, 60);
+    crew.Host().Do([] { DebugConsole::CheatsUnlocked() = true; }); // nobody has to go there
     EggShellManager& shell = ShellOf(crew.Host());
     auto loose = [&] {
         std::vector<int> ids;

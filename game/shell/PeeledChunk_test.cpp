@@ -9,6 +9,7 @@
 #include "game/pickups/ResourcePickup.h"
 #include "game/pickups/ResourcePickupManager.h"
 #include "game/player/testing/PlayerCrew.h"
+#include "game/settings/DebugConsole.h"
 #include "game/shell/EggShellManager.h"
 #include "game/shell/EggShellSync.h"
 
@@ -36,6 +37,7 @@ TEST_CASE("a peeled piece falls, rests, and is worth its area to everybody") {
         });
     };
     crew.RunUntil([&] { return isReady(crew[0]) && isReady(crew[1]); }, 60);
+    crew.Host().Do([] { DebugConsole::CheatsUnlocked() = true; }); // nobody has to go there
     float area = 0;
     crew.Host().Do([&] {
         auto& sync = *GameObject::Find<EggShellSync>();

@@ -25,6 +25,7 @@
 #include "game/player/items/HeldItem.h"
 #include "game/puzzles/Keypad.h"
 #include "game/services/testing/Earned.h"
+#include "game/settings/DebugConsole.h"
 #include "game/shop/CoatCatalog.h"
 #include "game/shop/CoatWardrobeManager.h"
 #include "game/tools/Dynamite.h"
@@ -52,6 +53,9 @@ struct Earners : RobotCrew {
             if (has > cents) FinanceManager::Debit(player.steamId, has - cents, "", "Reason_Shop_Purchase");
             if (has < cents) FinanceManager::Credit(player.steamId, cents - has, "", "Reason_Deposit_Payout");
         });
+    }
+    void LetReachAnything(bool all) {
+        host.Do([&] { DebugConsole::CheatsUnlocked() = all; });
     }
     void Force(const char* event) {
         WorldEvent& forced = host.Do([&]() -> WorldEvent& {
@@ -118,6 +122,7 @@ TEST_CASE("generous, thorough and careless players are told so" * doctest::test_
     auto& bucket = *host.Do([&] { return host.Body(1)->GetItemHolder()->CurrentItem(); });
     auto& seen =
         *guest.Do([&] { return dynamic_cast<Bucket*>(guest.Body()->GetItemHolder()->CurrentItem()); });
+    at.LetReachAnything(true);
     for (BurstPipe* pipe : guest.Do(&BurstPipe::All))
         for (PipeLeak* leak : guest.Do([&] { return pipe->gameObject.GetAllInChildren<PipeLeak>(); })) {
             auto isOpen = [&] { return guest.Do([&] { return pipe->IsLeakOpen(*leak); }); };
@@ -131,6 +136,7 @@ TEST_CASE("generous, thorough and careless players are told so" * doctest::test_
             guest.Do([&] { pipe->RequestPatch(*leak); });
             crew.RunUntil([&] { return !isOpen() && guest.Do([&] { return seen.CurrentUnits() < 5; }); }, 2);
         }
+    at.LetReachAnything(false);
     CHECK(at.Gets("PLUMBER", 2));
 
     // Into a colleague, at full speed.
@@ -183,6 +189,7 @@ TEST_CASE("clumsy and curious players are told so" * doctest::test_suite("earned
     host.Do([&] { dynamic_cast<Dynamite&>(*held()).Ignite(0); });
     CHECK(at.Gets("OWN_GOAL", 10));
 
+    at.LetReachAnything(true);
     for (BoardedDoor* door : guest.Do([] { return GameObject::FindAll<BoardedDoor>(); })) {
         guest.Do([&] {
             for (int hit = 0; hit < 3; ++hit)
@@ -198,6 +205,7 @@ TEST_CASE("clumsy and curious players are told so" * doctest::test_suite("earned
         guest.Do([&] { GameObject::Find<Keypad>()->RequestPress(digit - '0'); });
         crew.Run(0.5);
     }
+    at.LetReachAnything(false);
     CHECK(at.Gets("ACCESS_GRANTED", 2));
 
     at.Own("depot");

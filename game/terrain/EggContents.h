@@ -5,6 +5,7 @@
 #include "engine/objects/Routine.h"
 #include "game/terrain/CarvePrimitive.h"
 
+#include <optional>
 #include <vector>
 
 class EggTerrain;
@@ -19,7 +20,8 @@ public:
     virtual void CheckAllDeposits() = 0;
     virtual void RecheckExposedAsync() = 0;
 
-    virtual bool IsDepositExposed(int depositId) const = 0;
+    virtual std::optional<Vector3>
+    ExposedAt(int depositId) const = 0; // in the world; empty while it is hidden
     virtual bool Dislodge(int depositId) = 0;
     virtual void OnDepositCollected(int depositId) = 0;
 

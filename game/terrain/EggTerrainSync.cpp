@@ -1,15 +1,16 @@
 #include "game/terrain/EggTerrainSync.h"
 
 #include "engine/base/Log.h"
+#include "engine/net/ClientAllowance.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/FrameBudget.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/devtools/PlaytestReport.h"
+#include "game/player/items/ClientHands.h"
 #include "game/save/SaveManager.h"
 #include "game/services/Achievements.h"
-#include "game/session/ClientAllowance.h"
 #include "game/settings/DebugConsole.h"
 #include "game/terrain/DepositCarveShape.h"
 #include "game/terrain/EggContents.h"
@@ -125,6 +126,8 @@ void EggTerrainSync::RequestDig(Vector3 worldPoint, float weight, float radius, 
 void EggTerrainSync::CmdRequestDig(Connection& sender, Vector3 localPoint, float effectiveWeight,
                                    float radius, Vector3, Vector3 hitNormal, uint8_t allowedTypeMask) {
     if (effectiveWeight < 0 || radius < 0 || !ClientAllowance::Work().Take(sender)) return;
+    Vector3 place = transform.ToWorldPoint(localPoint);
+    if (!ClientHands::Strike(sender, {SwingToolKind::Pickaxe, SwingToolKind::Shovel}, place)) return;
     ServerDig(&sender, localPoint, Min(effectiveWeight, _maxDigStrength), Min(radius, _maxDigRadius),
               hitNormal, SanitizeTypeMask(allowedTypeMask));
 }
@@ -205,12 +208,16 @@ void EggTerrainSync::RequestDislodge(int depositId) {
         Send<&EggTerrainSync::CmdRequestDislodge>(depositId);
 }
 
-void EggTerrainSync::CmdRequestDislodge(int depositId) { ServerDislodgeDeposit(depositId); }
+void EggTerrainSync::CmdRequestDislodge(Connection& sender, int depositId) {
+    std::optional<Vector3> place = _depositManager ? _depositManager->ExposedAt(depositId) : std::nullopt;
+    if (place && ClientHands::Strike(sender, {SwingToolKind::Pickaxe}, *place))
+        ServerDislodgeDeposit(depositId);
+}
 
 void EggTerrainSync::ServerDislodgeDeposit(int depositId) {
     SERVER_ONLY();
     if (ServerWorldBusy()) return;
-    if (!_depositManager || !_depositManager->IsDepositExposed(depositId)) return;
+    if (!_depositManager || !_depositManager->ExposedAt(depositId)) return;
     _depositManager->Dislodge(depositId);
     PlaytestReport::Dislodged();
     Send<&EggTerrainSync::RpcDislodgeDeposit>(depositId);

@@ -111,7 +111,7 @@ private:
                        Vector3 worldPoint, Vector3 hitNormal, uint8_t allowedTypeMask);
     void CmdRequestTerraform(Vector3 localPoint, float effectiveWeight, float radius,
                              uint8_t allowedTypeMask);
-    void CmdRequestDislodge(int depositId);
+    void CmdRequestDislodge(Connection& sender, int depositId);
     void RpcApplyTerraformExcludeServer(Vector3 localPoint, float effectiveWeight, float radius,
                                         uint8_t allowedTypeMask);
     void RpcApplyShapeCarveExcludeServer(std::vector<CarvePrimitive> shape, float effectiveWeight);

@@ -112,6 +112,7 @@ static void ShareTheEgg(uint32_t seed, int digsBefore) {
         return true;
     };
     crew.RunUntil(allReady, 60);
+    crew.Host().Do([] { DebugConsole::CheatsUnlocked() = true; }); // nobody has to go there
     Random random(seed);
     for (int i = 0; i < digsBefore; ++i) {
         DigAtRandom(crew.Host(), random);
@@ -164,6 +165,11 @@ TEST_CASE("the server digs no more than a tool can, and fills only for developer
         return int(solid()) - int(before);
     };
 
+    auto fill = [](auto& sync, Vector3 place) { sync.RequestTerraform(place, -1, 1, 255); };
+    CHECK(ask(fill) == 0);
+    crew.Host().Do([] { DebugConsole::CheatsUnlocked() = true; });
+    CHECK(ask(fill) > 0);
+
     float ball = 4.0f / 3 * Pi * 0.6f * 0.6f * 0.6f / TerrainOf(crew.Host()).VoxelVolume();
     int huge = ask([](auto& sync, Vector3 place) { sync.RequestDig(place, 1000, 1000, {1, 0, 0}, 255); });
     CHECK(huge < 0);
@@ -174,10 +180,6 @@ TEST_CASE("the server digs no more than a tool can, and fills only for developer
     CHECK(ask([&](auto& sync, Vector3) { sync.RequestDig({nan, nan, nan}, 1, 0.5f, {1, 0, 0}, 255); }) == 0);
     CHECK(ask([&](auto& sync, Vector3) { sync.RequestDig({1e30f, 0, 0}, 1, 0.5f, {1, 0, 0}, 255); }) == 0);
 
-    auto fill = [](auto& sync, Vector3 place) { sync.RequestTerraform(place, -1, 1, 255); };
-    CHECK(ask(fill) == 0);
-    crew.Host().Do([] { DebugConsole::CheatsUnlocked() = true; });
-    CHECK(ask(fill) > 0);
     CheckSame(crew);
 
     // Fills and digs of one moment keep their order on all peers.

@@ -1,15 +1,13 @@
 #include "engine/base/Log.h"
 #include "engine/data/Format.h"
 #include "engine/net/Connection.h"
-#include "engine/net/NetworkIdentity.h"
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "engine/render/Camera.h"
 #include "game/input/ControlGlyphs.h"
 #include "game/notices/Tips.h"
-#include "game/player/Player.h"
-#include "game/player/PlayerController.h"
+#include "game/player/items/ClientHands.h"
 #include "game/player/items/ItemAttribute.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/terrain/EggTerrainSync.h"
@@ -21,15 +19,13 @@
 std::optional<RaycastHit> TerrainSpike::AimedAtTerrain() const {
     const Camera* eye = Camera::Main();
     if (!eye) return {};
-    RaycastHit hits[16];
-    size_t count = Physics::RaycastAll(eye->transform.Position(), eye->transform.Forward(), hits, _embedReach,
-                                       ~0u, Physics::Triggers::Ignore);
-    const RaycastHit* nearest = nullptr;
-    for (const RaycastHit& hit : std::span(hits, count))
-        if (!hit.collider->transform.IsUnder(transform) && (!nearest || hit.distance < nearest->distance))
-            nearest = &hit;
-    if (!nearest || !nearest->collider->gameObject.GetInParents<EggTerrainSync>()) return {};
-    return *nearest;
+    auto isOther = [&](const RaycastHit& hit) { return !hit.collider->transform.IsUnder(transform); };
+    RaycastHit nearest;
+    if (!Physics::Raycast(eye->transform.Position(), eye->transform.Forward(), nearest, _embedReach, ~0u,
+                          Physics::Triggers::Ignore, isOther) ||
+        !nearest.collider->gameObject.GetInParents<EggTerrainSync>())
+        return {};
+    return nearest;
 }
 
 bool TerrainSpike::HasActionTarget() const { return holder && IsOwner() && !_embedded && AimedAtTerrain(); }
@@ -46,13 +42,8 @@ void TerrainSpike::OnUseStart() {
     Send<&TerrainSpike::CmdEmbed>(wall->point, wall->normal);
 }
 
-// Nobody drives it in from across the hall.
 void TerrainSpike::CmdEmbed(Connection& sender, Vector3 point, Vector3 normal) {
-    constexpr float Slack = 2;
-    auto* controller = sender.Player() ? sender.Player()->gameObject.Get<PlayerController>() : nullptr;
-    const Player* player = controller ? controller->player.Get() : nullptr;
-    if (player && Distance(player->WorldPosition() + Vector3::Up(), point) <= _embedReach + Slack)
-        ServerEmbed(point, normal);
+    if (ClientHands::Reach(sender, point, _embedReach)) ServerEmbed(point, normal);
 }
 
 void TerrainSpike::OnPickUp() {

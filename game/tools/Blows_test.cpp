@@ -1,5 +1,6 @@
 // How many blows a host takes from one guest: all that tools can strike, and not many more.
 #include "engine/math/Random.h"
+#include "game/settings/DebugConsole.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/EggTerrainSync.h"
 #include "game/tools/PowerTool.h"
@@ -33,6 +34,7 @@ TEST_CASE("who asks for hundreds of digs and hits gets few of them, and all peer
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     crew.AwaitWorlds();
+    host.Do([] { DebugConsole::CheatsUnlocked() = true; }); // nobody has to go there
     int blows = 0;
     host.Do([&] {
         EggTerrain::Dug().AddStatic(&crew, [&](Vector3, float) { ++blows; });

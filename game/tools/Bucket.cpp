@@ -20,6 +20,7 @@
 #include "game/pickups/ResourcePickup.h"
 #include "game/pickups/ResourcePickupManager.h"
 #include "game/pickups/RobotCargo.h"
+#include "game/player/items/ClientHands.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/scaffold/ScaffoldVisual.h"
 #include "game/tools/ToolStrike.h"
@@ -73,10 +74,7 @@ static bool IsHidden(const Collider& piece, std::initializer_list<Vector3> viewp
     Bounds bounds = piece.GetBounds();
     Vector3 top{bounds.Center().x, bounds.max.y, bounds.Center().z};
     return std::ranges::all_of(viewpoints, [&](Vector3 from) {
-        RaycastHit hits[16];
-        size_t count = Physics::RaycastAll(from, (top - from).Normalized(), hits, Distance(from, top), walls,
-                                           Physics::Triggers::Ignore);
-        return std::ranges::any_of(std::span(hits, count), [](const RaycastHit& hit) {
+        return Physics::Linecast(from, top, walls, Physics::Triggers::Ignore, [](const RaycastHit& hit) {
             return !hit.collider->gameObject.GetInParents<ScaffoldVisual>();
         });
     });
@@ -143,7 +141,7 @@ Tips::Tip Bucket::WhyNothing() const {
     bool seesThing = ToolStrike::TryGetAimHit(*this, Thin, collectRange, hit);
     const auto* item = seesThing ? hit.collider->gameObject.GetInParents<HeldItem>() : nullptr;
     if (dynamic_cast<const FreedDeposit*>(item)) return {"Tip_CarryDeposit"};
-    PlayerItemHolder::Target target = holder->FindInteractTarget();
+    const PlayerItemHolder::Target& target = holder->AimsAt();
     if (target.refused) return {"Info_HandsFull"};
     if (target.item || (item && !item->holder)) return {"Tip_BucketNotThat"};
     Tips::Tip why = holder->WhyNotAt(hit);
@@ -173,6 +171,13 @@ void Bucket::OnUseStart() {
     NoteWork();
     Tips::NoteDone(HoldTip());
     Send<&Bucket::CmdCollect>(aim.pickup->Id);
+}
+
+void Bucket::CmdCollect(Connection& sender, int pickupId) {
+    auto* manager = ResourcePickupManager::Instance();
+    const ResourcePickup* pickup = manager ? manager->GetPickup(pickupId) : nullptr;
+    if (pickup && ClientHands::Reach(sender, pickup->transform.Position(), collectRange + collectProximity))
+        ServerCollectPickup(pickupId);
 }
 
 // What does not fit is lost.

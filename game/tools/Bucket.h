@@ -73,7 +73,7 @@ private:
     Aim FindBestPickup(float range) const;
     Tips::Tip WhyNothing() const;
 
-    void CmdCollect(int pickupId) { ServerCollectPickup(pickupId); }
+    void CmdCollect(Connection& sender, int pickupId);
     void RpcAnimateCollect(int pickupId, int units, ResourceType type);
     void RpcSpendEffect(ResourceType type);
 

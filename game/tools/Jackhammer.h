@@ -10,6 +10,9 @@ class Jackhammer : public PowerTool {
 
 public:
     SwingToolKind StrikeKind() const override { return SwingToolKind::Pickaxe; }
+    bool StrikesAs(SwingToolKind kind) const override { // it also peels
+        return kind == SwingToolKind::Peel || Super::StrikesAs(kind);
+    }
     void GetShopDescription(std::vector<std::string>& lines) const override;
     void GetInfoAttributes(std::vector<ItemAttribute>& attributes) const override;
     void GetActionPrompts(std::vector<std::string>& prompts) const override;

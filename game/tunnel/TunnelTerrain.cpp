@@ -61,6 +61,7 @@ void TunnelTerrain::OnDestroy() {
 }
 
 void TunnelTerrain::Update() {
+    if (!_awaitSnapshot.empty()) SendSnapshots();
     _deposits.Update();
     if (!_dirty.Empty()) RebuildDirty(_maxChunkRebuildsPerFrame);
 }

@@ -10,9 +10,9 @@
 #pragma once
 
 #include "engine/base/OrderedSet.h"
+#include "engine/net/ClientAllowance.h"
 #include "engine/net/NetworkComponent.h"
 #include "game/deposits/DepositField.h"
-#include "game/session/ClientAllowance.h"
 #include "game/terrain/IDiggableTerrain.h"
 #include "game/tunnel/TunnelField.h"
 #include "game/tunnel/TunnelSaveData.h"
@@ -42,7 +42,6 @@ public:
     void RequestDislodge(int depositId); // by a tool's blow
 
     bool IsBuilt() const { return _built; } // what is not has no earth
-    bool IsModified() const { return _modified; }
     bool MeshesSettling() const { return !_dirty.Empty(); }
     const TunnelField& Field() const { return _field; }
 
@@ -97,7 +96,7 @@ private:
     // Deposits
     void BuildDeposits();
     Routine ServerOpenPockets();
-    void CmdTunnelDislodge(int depositId);
+    void CmdTunnelDislodge(Connection& sender, int depositId);
     void RpcDepositCollected(int depositId);
     void RpcCarveShape(std::vector<CarvePrimitive> shape, float strength);
     void ServerDislodge(int depositId);
@@ -121,6 +120,7 @@ private:
                             std::vector<uint8_t> part);
     void RpcSnapshotPart(int transfer, int index, int count, std::vector<uint8_t> part);
     void RpcResetToVirgin();
+    void SendSnapshots();                  // to whoever awaits one
     void SendSnapshot(Connection* target); // none: all clients
     void ReceiveSnapshotPart(int transfer, int index, int count, std::span<const uint8_t> part);
     std::span<const uint8_t> DensityBytes() const;
@@ -163,7 +163,8 @@ private:
     TunnelField::Removed _removed{};       // by the present dig, in samples
     std::array<float, 8> _pendingVolume{}; // that is still to be paid
 
-    ClientAllowance _snapshots{0.1f, 3}; // that one client may ask for: each takes long to pack
+    ClientAllowance _snapshots{0.1, 3}; // each takes long to pack
+    std::vector<Ref<Connection>> _awaitSnapshot;
     int _txTransfer = 0, _rxTransfer = -1;
     std::vector<uint8_t> _rx;
 };

@@ -1,5 +1,6 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
+#include "game/player/items/ClientHands.h"
 #include "game/save/SaveManager.h"
 #include "game/terrain/DepositCarveShape.h"
 #include "game/tunnel/TunnelFillVolume.h"
@@ -74,7 +75,10 @@ void TunnelTerrain::RequestDislodge(int depositId) {
     else
         Send<&TunnelTerrain::CmdTunnelDislodge>(depositId);
 }
-void TunnelTerrain::CmdTunnelDislodge(int depositId) { ServerDislodge(depositId); }
+void TunnelTerrain::CmdTunnelDislodge(Connection& sender, int depositId) {
+    std::optional<Vector3> place = _deposits.ExposedAt(depositId);
+    if (place && ClientHands::Strike(sender, {SwingToolKind::Pickaxe}, *place)) ServerDislodge(depositId);
+}
 
 void TunnelTerrain::ServerDislodge(int depositId) {
     if (!SaveManager::LoadInProgress()) _deposits.Dislodge(depositId);

@@ -1,9 +1,10 @@
+#include "engine/net/ClientAllowance.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "game/daycycle/ShiftSummaryManager.h"
+#include "game/player/items/ClientHands.h"
 #include "game/save/SaveManager.h"
 #include "game/services/Achievements.h"
-#include "game/session/ClientAllowance.h"
 #include "game/terrain/DugLayers.h"
 #include "game/terrain/EggFleshPickup.h"
 #include "game/terrain/FleshLauncher.h"
@@ -36,6 +37,8 @@ void TunnelTerrain::RequestDig(Vector3 worldPoint, float strength, float radius,
 void TunnelTerrain::CmdTunnelDig(Connection& sender, Vector3 local, float strength, float radius,
                                  uint8_t typeMask, Vector3, Vector3 hitNormal) {
     if (!(strength >= 0 && radius >= 0) || !ClientAllowance::Work().Take(sender)) return;
+    Vector3 place = transform.ToWorldPoint(local);
+    if (!ClientHands::Strike(sender, {SwingToolKind::Pickaxe, SwingToolKind::Shovel}, place)) return;
     ServerDig(local, Min(strength, _maxDigStrength), Min(radius, _maxDigRadius), typeMask, hitNormal,
               &sender);
 }

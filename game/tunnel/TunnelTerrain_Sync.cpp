@@ -15,7 +15,17 @@ void TunnelTerrain::OnClientStart() {
 }
 
 void TunnelTerrain::CmdRequestSnapshot(Connection& sender) {
-    if (_built && _modified && _snapshots.Take(sender)) SendSnapshot(&sender);
+    if (_built && _modified && std::ranges::find(_awaitSnapshot, &sender) == _awaitSnapshot.end())
+        _awaitSnapshot.push_back(sender);
+}
+
+// Clients who have had several lately get theirs later.
+void TunnelTerrain::SendSnapshots() {
+    std::erase_if(_awaitSnapshot, [&](const Ref<Connection>& client) {
+        if (client && !_snapshots.Take(*client)) return false;
+        if (client) SendSnapshot(client.Get());
+        return true;
+    });
 }
 
 void TunnelTerrain::SendSnapshot(Connection* target) {

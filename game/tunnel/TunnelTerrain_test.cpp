@@ -7,6 +7,7 @@
 #include "game/player/GameManager.h"
 #include "game/player/PlayerController.h"
 #include "game/player/testing/PlayerCrew.h"
+#include "game/settings/DebugConsole.h"
 #include "game/terrain/DugLayers.h"
 #include "game/terrain/TerrainType.h"
 #include "game/tunnel/TunnelDrainRoute.h"
@@ -38,6 +39,7 @@ TEST_CASE("a crew digs into the tunnel; who joins, and who loads the world, find
     PlayerCrew crew(2);
     crew.RunUntil([&] { return crew[0].InWorld() && crew[1].InWorld(); }, 60);
     crew.BeginShift();
+    crew.Host().Do([] { DebugConsole::CheatsUnlocked() = true; }); // nobody has to go there
     auto sameAsHost = [&](size_t i) {
         return TunnelOf(crew[i]).Field().density == TunnelOf(crew.Host()).Field().density;
     };
@@ -60,6 +62,17 @@ TEST_CASE("a crew digs into the tunnel; who joins, and who loads the world, find
             CHECK((work[size_t(WorkCategory::Mine)] > 20) == (player->index < 2)); // the third only watched
         }
     });
+
+    // Whoever joins again and again waits for the tunnel, but gets it.
+    std::string home = joiner.transport.Host();
+    for (int i = 0; i < 5; ++i) {
+        crew.Leave(crew[2]);
+        SessionMember& again = crew.Join({}, home);
+        crew.RunUntil([&] { return again.InWorld(); }, 30);
+        crew.Run(0.2);
+    }
+    CHECK_FALSE(sameAsHost(2));
+    crew.RunUntil([&] { return sameAsHost(2); }, 15);
 
     // A client's wishes end at what the strongest tool can do.
     int before = SolidSamples(crew.Host());

@@ -67,7 +67,7 @@ void TimelapseSync::OnServerStop() {
 // What clients ask for
 
 void TimelapseSync::CmdHello(Connection& sender) {
-    if (!_capture) return;
+    if (!_capture || _sessions.contains(sender.id)) return; // a joiner needs the list once
     _sessions[sender.id] = {.client = sender, .requestsFrom = Time::Unscaled() + _joinQuietSeconds};
     KeyLists all(_capture->AllFrames());
     Send<&TimelapseSync::TargetManifest>(sender, _capture->TimelapseId(), all.days, all.hours, all.uids);

@@ -10,7 +10,7 @@
 #include "game/creatures/beetles/Beetle.h"
 #include "game/creatures/beetles/BeetleAnimator.h"
 #include "game/effects/HitEffectsManager.h"
-#include "game/player/items/NetworkItemSync.h"
+#include "game/player/items/ClientHands.h"
 #include "game/services/Achievements.h"
 
 void Beetle::OnToolStrike(Vector3 hitPoint, SwingToolKind tool) {
@@ -20,12 +20,10 @@ void Beetle::OnToolStrike(Vector3 hitPoint, SwingToolKind tool) {
         Send<&Beetle::CmdStartleBeetle>(hitPoint, int(tool));
 }
 
-// Any client may strike it, but only with what its player has in hand, and from where it reaches.
 void Beetle::CmdStartleBeetle(Connection& sender, Vector3 hitPoint, int tool) {
-    auto reaches = [&](Vector3 place) {
-        return NetworkItemSync::ServerCanStrike(sender, SwingToolKind(tool), place);
-    };
-    if (reaches(hitPoint) && reaches(transform.Position())) Startle(hitPoint, &sender);
+    if (ClientHands::Strike(sender, {SwingToolKind(tool)}, transform.Position()) &&
+        ClientHands::Reach(sender, hitPoint))
+        Startle(hitPoint, &sender);
 }
 
 void Beetle::Startle(Vector3 threatPoint, Connection* striker) {

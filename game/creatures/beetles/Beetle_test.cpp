@@ -121,6 +121,8 @@ TEST_CASE("a struck beetle runs off, and the fifth blow squashes it for everybod
             GameObject::Find<Beetle>()->OnToolStrike(scene.PlaceOf(scene.guest), SwingToolKind::Pickaxe);
         });
     };
+    scene.guest.Stand({-30, 0, 5}, Floor);
+    scene.crew.Run(3);
     strike(); // from too far away
     scene.crew.Run(0.5);
     CHECK(beetle.State() != Beetle::BeetleState::Fleeing);

@@ -13,6 +13,7 @@
 #include "game/creatures/chicken/CookedChicken.h"
 #include "game/daycycle/GameEndController.h"
 #include "game/notices/HudWaypoints.h"
+#include "game/player/items/ClientHands.h"
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/items/PlayerItemHolder.h"
 
@@ -69,7 +70,7 @@ Routine ChickenBox::Arrive() {
 void ChickenBox::CmdPack(Connection& sender, Ref<CookedChicken> chicken) {
     if (!IsReady() || !chicken || !chicken->holder || !_packPoint) return;
     auto* hands = chicken->holder->gameObject.GetInParents<NetworkItemSync>();
-    if (!hands || hands->Owner() != &sender) return;
+    if (!hands || hands->Owner() != &sender || !ClientHands::Reach(sender, transform.Position())) return;
     hands->ServerTakeItem(chicken.Get());
     ServerPack(*chicken);
 }
@@ -81,7 +82,7 @@ void ChickenBox::Update() {
     for (CookedChicken* chicken : GameObject::FindAll<CookedChicken>()) {
         Vector3 at = _packPoint->transform.ToLocalPoint(chicken->transform.Position());
         bool isIn = Abs(at.x) < Room.x && Abs(at.y) < Room.y && Abs(at.z) < Room.z;
-        if (isIn && !chicken->holder && !chicken->PickupLocked) return ServerPack(*chicken);
+        if (isIn && chicken->IsFree()) return ServerPack(*chicken);
     }
 }
 

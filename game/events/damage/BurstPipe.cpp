@@ -10,6 +10,7 @@
 #include "game/facility/Door.h"
 #include "game/notices/HudWaypoints.h"
 #include "game/player/Player.h"
+#include "game/player/items/ClientHands.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/tools/Bucket.h"
 #include "game/words/LocalizationManager.h"
@@ -97,6 +98,7 @@ void BurstPipe::CmdPatch(Connection& sender, int index, Ref<Bucket> bucket) {
     const Player* holder = bucket && bucket->holder ? bucket->holder->GetPlayer() : nullptr;
     if (!holder || holder->Owner() != &sender || !Accepts(bucket.Get())) return;
     if (!_burst || index < 0 || index >= LeakCount() || IsPatched(index)) return;
+    if (!ClientHands::Reach(sender, leaks[size_t(index)]->transform.Position())) return;
     bucket->ServerSpendUnits(repairCost);
     _patchedMask = _patchedMask | 1 << index;
     if (AllPatched()) FullyPatched().Raise(*this);

@@ -22,7 +22,9 @@
 #include "game/player/PlayerController.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/save/SavePart.h"
+#include "game/settings/DebugConsole.h"
 #include "game/tools/Bucket.h"
+#include "game/tools/Dynamite.h"
 #include "game/tools/Shovel.h"
 
 #include <doctest/doctest.h>
@@ -261,7 +263,8 @@ TEST_CASE(
     CHECK(Distance(stands, {0, 1.06f, -1.16f}) < 0.05f);
 
     host.Do(&TakeDoorsOut);
-    for (float heading : {-90, 90, 0, 50}) { // down, up and across
+    host.Do([] { DebugConsole::CheatsUnlocked() = true; }); // nobody has to go there
+    for (float heading : {-90, 90, 0, 50}) {                // down, up and across
         CAPTURE(heading);
         host.Do([&] { cart.ServerTeleportTo({-13.5f, -0.4f, 0}, Quaternion::Euler(0, heading, 0)); });
         crew.Run(0.5);
@@ -280,6 +283,24 @@ TEST_CASE(
             CHECK(Distance(cart.transform.Position(), parked) < 0.02f);
         }
     }
+}
+
+// In its bed for tools, until the stick is lit.
+static bool TakesDynamite(PlayerCrew& crew, GolfCart& cart) {
+    CartCargoBed& bed = *cart.Beds()[1];
+    Dynamite& stick = crew.Host().Do([&]() -> Dynamite& {
+        GameObject& item = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Dynamite"),
+                                       bed.transform.ToWorldPoint({0, 0.6f, 0}), {});
+        NetworkServer::Spawn(item);
+        return *item.Get<Dynamite>();
+    });
+    crew.Run(1);
+    bool lies = bed.OccupiedCount() == 1;
+    crew.Host().Do([&] { stick.Ignite(0); });
+    crew.Run(0.5);
+    bool isOut = bed.OccupiedCount() == 0;
+    crew.Host().Do([&] { Destroy(stick.gameObject); });
+    return lies && isOut;
 }
 
 TEST_CASE("each better cart holds more, and is faster") {
@@ -311,6 +332,7 @@ TEST_CASE("each better cart holds more, and is faster") {
         int holds = cart.Beds()[0]->OccupiedCount();
         CHECK(size_t(holds) == cart.Beds()[0]->SlotCount());
         CHECK(holds > std::exchange(held, holds));
+        if (tier == 2) CHECK(TakesDynamite(crew, cart));
         host.Do([&] {
             for (Bucket* bucket : buckets) Destroy(bucket->gameObject);
             cart.ServerTeleportTo({-30, 0, 1}, Quaternion::Euler(0, -90, 0)); // along the garage
@@ -383,6 +405,7 @@ TEST_CASE("a cart knocks people over, and comes home from its roof and from belo
     CHECK_FALSE(cart.AnySeatOccupied());
 
     // Nobody gets out through the depot's wall or its shutter.
+    host.Do([] { DebugConsole::CheatsUnlocked() = true; }); // nor has to go there first
     for (float x : {-10.0f, -12.6f}) {
         host.Do([&] { cart.ServerTeleportTo({x, 0, 17.25f}, Quaternion::Euler(0, -90, 0)); });
         crew.Run(0.5);

@@ -13,6 +13,7 @@
 #include "game/fleet/robots/IFleetBot.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+#include "game/player/items/ClientHands.h"
 #include "game/player/items/HeldItem.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/services/Achievements.h"
@@ -66,7 +67,7 @@ void BotLevel::RequestLevelUp(HeldItem& item) { Send<&BotLevel::CmdLevelUp>(&ite
 void BotLevel::CmdLevelUp(Connection& sender, Ref<HeldItem> crystal) {
     if (!AcceptsLevelUpItem(crystal.Get()) || !crystal->holder) return;
     const auto* player = crystal->holder->gameObject.GetInParents<NetworkIdentity>();
-    if (!player || player->Owner() != &sender) return;
+    if (!player || player->Owner() != &sender || !ClientHands::Reach(sender, transform.Position())) return;
 
     const auto& lesson = *crystal->gameObject.Get<BotUpgradeItem>();
     int before = _level;

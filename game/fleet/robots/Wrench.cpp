@@ -8,6 +8,7 @@
 #include "game/effects/HoverOutlineTarget.h"
 #include "game/fleet/robots/BotBreakdown.h"
 #include "game/input/ControlGlyphs.h"
+#include "game/player/items/ClientHands.h"
 #include "game/services/Achievements.h"
 #include "game/words/LocalizationManager.h"
 
@@ -38,6 +39,7 @@ SwingOutcome Wrench::OnSwingHit(const RaycastHit& hit) {
 void Wrench::CmdRepairHit(Connection& sender, Ref<NetworkIdentity> target, Vector3 point) {
     auto* robot = target ? target->gameObject.Get<BotBreakdown>() : nullptr;
     if (!robot || !robot->NeedsRepair()) return;
+    if (!ClientHands::Strike(sender, {SwingToolKind::Wrench}, robot->transform.Position())) return;
     bool finished = robot->ServerRepair(conditionPerHit);
     if (finished) {
         ShiftSummaryManager::ServerReportWork(&sender, WorkCategory::RepairBot, 1);

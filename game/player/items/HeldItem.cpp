@@ -239,7 +239,10 @@ void HeldItem::UseDurability(int amount) {
         Send<&HeldItem::CmdUseDurability>(amount);
 }
 
-void HeldItem::CmdUseDurability(int amount) { ServerUseDurability(amount); }
+// One use after the other: no client wears a tool out at a stroke, nor one that it doesn't hold.
+void HeldItem::CmdUseDurability(int amount) {
+    if (holder) ServerUseDurability(std::min(amount, 1));
+}
 
 void HeldItem::ServerUseDurability(int amount) {
     SERVER_ONLY();
@@ -296,7 +299,7 @@ void HeldItem::GetItemAttributes(std::vector<ItemAttribute>& attributes) const {
     if (auto meter = DurabilityMeter()) attributes.push_back(*meter);
 }
 
-bool HeldItem::ShowInfo() const { return !worldInfoKey.empty() && !holder && !PickupLocked; }
+bool HeldItem::ShowInfo() const { return !worldInfoKey.empty() && IsFree(); }
 
 void HeldItem::GetInfoAttributes(std::vector<ItemAttribute>& attributes) const {
     if (!worldInfoKey.empty())

@@ -6,6 +6,7 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "game/notices/Tips.h"
+#include "game/player/items/ClientHands.h"
 #include "game/player/items/PickupDiag.h"
 #include "game/player/items/SatchelItem.h"
 
@@ -61,7 +62,8 @@ void NetworkItemSync::RequestWearSatchel(HeldItem& satchel) {
 }
 
 void NetworkItemSync::CmdWearSatchel(uint32_t satchelNetId) {
-    if (auto* satchel = dynamic_cast<SatchelItem*>(ServerItem(satchelNetId))) satchel->ServerWear(*this);
+    auto* satchel = dynamic_cast<SatchelItem*>(ServerItem(satchelNetId));
+    if (satchel && ClientHands::Reach(*Owner(), satchel->transform.Position())) satchel->ServerWear(*this);
 }
 
 // What players use is named by its place among all that its networked object has of the kind.
@@ -96,6 +98,8 @@ const char* NetworkItemSync::RefusalFor(uint32_t itemNetId) const {
     if (item->holder && item->holder != itemHolder) return "somebody else has it";
     if (item->IsBroken()) return "it is broken";
     if (item->PickupLocked && item->holder != itemHolder) return "it is locked";
+    if (!item->holder && !ClientHands::Reach(*Owner(), item->transform.Position()))
+        return "it is too far away";
     uint32_t inHands = ServerSlot(syncedHeldItemNetId);
     return inHands != 0 && inHands != itemNetId ? "the hands are full" : nullptr;
 }
@@ -254,7 +258,9 @@ void NetworkItemSync::OnClientStart() { TryResolveSlots(); }
 
 void NetworkItemSync::Update() {
     if (_slotsUnresolved) TryResolveSlots();
-    if (IsServer()) ServerKeepSlots();
+    if (!IsServer()) return;
+    ServerKeepSlots();
+    ServerNotePlace();
 }
 
 void NetworkItemSync::TryResolveSlots() {

@@ -12,7 +12,6 @@
 #include "engine/net/Sync.h"
 #include "game/player/items/HotbarSlots.h"
 #include "game/player/items/PlayerItemHolder.h"
-#include "game/player/items/SwingOutcome.h"
 
 #include <algorithm>
 #include <array>
@@ -50,11 +49,10 @@ public:
     void ServerReleaseAll(); // the player leaves
     HeldItem* ServerPocketItem(int slot) const;
     HeldItem* ServerHeldItem() const; // in the hands, or put away at a station
-    // Whether the client's player has such a tool in hand, and stands near enough.
-    static bool ServerCanStrike(const Connection& client, SwingToolKind tool, Vector3 place);
     HeldItem* ServerStationItemNotHeld() const;
     uint64_t SteamId() const;
     Vector3 OwnerFeet() const;
+    float ServerCameLately() const; // metres from where the owner was in the last two seconds
     static std::span<const Ref<NetworkItemSync>> ServerSyncs();
     static void ServerReleaseAll(Connection& leaver); // all that a player had
 
@@ -110,6 +108,7 @@ private:
     void ServerTakeOver(HeldItem& item);
     void ServerFitToSlotCount();
     void ServerKeepSlots();
+    void ServerNotePlace();
     void TryClaimRestoredPockets();
     void ServerNoteLeftBehind();
     void ServerLeadBack();
@@ -132,6 +131,9 @@ private:
     const std::array<Sync<uint32_t>*, 5> _slots{&syncedSlot0, &syncedSlot1, &syncedSlot2, &syncedSlot3,
                                                 &syncedSlot4};
 
+    std::array<Vector3, 8> _places; // on the server: where the owner was lately
+    size_t _nextPlace = 0;
+    double _placeNotedAt = 0;
     std::vector<Ref<HeldItem>> _ledTo; // on the server: what he left behind, and hasn't fetched yet
     uint8_t _slotRequest = 0;          // counts the owner's, so that only the last answer counts
     Ref<HeldItem> _wanted;             // by the owner, until the server has answered

@@ -3,6 +3,7 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
+#include "engine/objects/Time.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/items/HeldItem.h"
@@ -13,7 +14,10 @@ static PeerLocal<std::vector<Ref<NetworkItemSync>>> s_serverSyncs;
 
 std::span<const Ref<NetworkItemSync>> NetworkItemSync::ServerSyncs() { return *s_serverSyncs; }
 
-void NetworkItemSync::OnServerStart() { s_serverSyncs->emplace_back(this); }
+void NetworkItemSync::OnServerStart() {
+    s_serverSyncs->emplace_back(this);
+    _places.fill(OwnerFeet());
+}
 
 void NetworkItemSync::OnServerStop() {
     std::erase_if(*s_serverSyncs, [&](const auto& each) { return !each || each == this; });
@@ -30,6 +34,20 @@ uint64_t NetworkItemSync::SteamId() const {
 Vector3 NetworkItemSync::OwnerFeet() const {
     const Player* player = itemHolder ? itemHolder->GetPlayer() : nullptr;
     return player ? player->WorldPosition() : transform.Position();
+}
+
+void NetworkItemSync::ServerNotePlace() {
+    constexpr double Interval = 0.25;
+    if (Time::Unscaled() < _placeNotedAt + Interval) return;
+    _placeNotedAt = Time::Unscaled();
+    _places[_nextPlace++ % _places.size()] = OwnerFeet();
+}
+
+float NetworkItemSync::ServerCameLately() const {
+    Vector3 now = OwnerFeet();
+    float way = 0;
+    for (Vector3 before : _places) way = Max(way, Distance(before, now));
+    return way;
 }
 
 uint32_t NetworkItemSync::ServerSlot(uint32_t netId) const {
@@ -94,13 +112,11 @@ int NetworkItemSync::ServerFreeSlot(int preferred) const {
     return -1;
 }
 
-static bool IsFree(const HeldItem* item) {
-    return item && !item->holder && !item->PickupLocked && !item->IsBroken();
-}
+static bool CanGive(const HeldItem* item) { return item && item->IsFree() && !item->IsBroken(); }
 
 bool NetworkItemSync::ServerPutInPocket(HeldItem* item, int preferredSlot) {
     SERVER_ONLY(false);
-    int slot = IsFree(item) ? ServerFreeSlot(preferredSlot) : -1;
+    int slot = CanGive(item) ? ServerFreeSlot(preferredSlot) : -1;
     if (slot < 0) return false;
     item->PickUp(*itemHolder);
     ServerTakeOver(*item);
@@ -115,7 +131,7 @@ bool NetworkItemSync::ServerPutInPocket(HeldItem* item, int preferredSlot) {
 bool NetworkItemSync::ServerPutInHands(HeldItem* item, int slot) {
     SERVER_ONLY(false);
     const Player* player = itemHolder->GetPlayer();
-    if (!IsFree(item) || !item->CanPocket() || ServerSlot(syncedHeldItemNetId) != 0) return false;
+    if (!CanGive(item) || !item->CanPocket() || ServerSlot(syncedHeldItemNetId) != 0) return false;
     if (player && player->CurrentStation()) return false;
     if (slot >= 0 && slot < syncedSlotCount && slot != syncedSelectedSlot && ServerSlot(GetSlot(slot)) == 0)
         ServerSelectEmptySlot(slot);
@@ -226,16 +242,6 @@ HeldItem* NetworkItemSync::ServerHeldItem() const {
     HeldItem* item = ServerItem(ServerSlot(syncedHeldItemNetId));
     if (!item) item = ServerItem(ServerSlot(GetSlot(PlayerItemHolder::StationSlot)));
     return item && item->CanPocket() ? item : nullptr;
-}
-
-bool NetworkItemSync::ServerCanStrike(const Connection& client, SwingToolKind tool, Vector3 place) {
-    constexpr float Reach = 3, ForLag = 2;
-    for (const Ref<NetworkItemSync>& hands : ServerSyncs()) {
-        if (!hands || hands->Owner() != &client) continue;
-        const HeldItem* item = hands->ServerHeldItem();
-        return item && item->StrikesAs(tool) && Distance(item->transform.Position(), place) <= Reach + ForLag;
-    }
-    return false;
 }
 
 HeldItem* NetworkItemSync::ServerStationItemNotHeld() const {

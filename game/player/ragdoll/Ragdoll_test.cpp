@@ -218,6 +218,12 @@ TEST_CASE("of two who press at once, the first gets the chair, and a leaver's is
     auto sits = [&](size_t peer, int index) {
         return crew[peer].Do([&] { return crew[peer].Body(index)->CurrentStation() != nullptr; });
     };
+    Vector3 chair = slow.Do([] { return FindChair("Armchair1")->SeatPoint()->Position(); });
+    auto come = [&](PlayingMember& member, float aside) {
+        member.Stand({chair.x + aside, 0, chair.z + 1.2f}, chair);
+        crew.Run(0.7);
+    };
+    come(slow, -0.4f), come(late, 0.4f);
     sit(slow);
     crew.Run(0.06);
     sit(late); // whose wish arrives first
@@ -247,7 +253,7 @@ TEST_CASE("of two who press at once, the first gets the chair, and a leaver's is
     for (size_t peer : {0, 1, 2}) CHECK(sits(peer, 1));
 
     crew.Leave(slow);
-    crew.Run(0.5);
+    come(late, 0);
     sit(late);
     crew.Run(0.5);
     CHECK(crew.Host().Do([] { return FindChair("Armchair1")->Occupant() == Player::All().back(); }));

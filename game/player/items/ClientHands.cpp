@@ -1,0 +1,43 @@
+#include "game/player/items/ClientHands.h"
+
+#include "engine/net/Connection.h"
+#include "game/player/items/HeldItem.h"
+#include "game/player/items/NetworkItemSync.h"
+#include "game/settings/DebugConsole.h"
+
+#include <algorithm>
+
+namespace ClientHands {
+
+static bool IsFree(const Connection& client) { return client.IsLocal() || DebugConsole::CheatsUnlocked(); }
+
+static const NetworkItemSync* HandsOf(const Connection& client) {
+    auto all = NetworkItemSync::ServerSyncs();
+    auto hands =
+        std::ranges::find_if(all, [&](const auto& each) { return each && each->Owner() == &client; });
+    return hands == all.end() ? nullptr : hands->Get();
+}
+
+// The server sees players where they were a moment ago, and over a bad line it hears of their work when they have moved
+// on. Either way they are no farther off than they have come lately. What they reach for can move, too.
+bool Reach(const Connection& client, Vector3 place, float range) {
+    constexpr float ForOthers = 4;
+    if (IsFree(client)) return true;
+    const NetworkItemSync* hands = HandsOf(client);
+    return hands && Distance(hands->OwnerFeet() + Vector3::Up(), place) <=
+                        range + ForOthers + hands->ServerCameLately();
+}
+
+// A tool can be back in its pocket by the time its last blow is heard.
+bool Strike(const Connection& client, std::initializer_list<SwingToolKind> tools, Vector3 place) {
+    if (IsFree(client)) return true;
+    const NetworkItemSync* hands = HandsOf(client);
+    auto strikes = [&](const HeldItem* item) {
+        return item && std::ranges::any_of(tools, [&](SwingToolKind tool) { return item->StrikesAs(tool); });
+    };
+    bool carries = hands && strikes(hands->ServerHeldItem());
+    for (int slot = 0; hands && !carries && slot < PlayerItemHolder::SlotCount; ++slot)
+        carries = strikes(hands->ServerPocketItem(slot));
+    return carries && Reach(client, place);
+}
+}
