@@ -188,8 +188,8 @@ TEST_CASE("a cart is paid for, bettered with its cargo on, called home, and foun
         return guest.Do([&] { return *screen.FindChild(part)->gameObject.Get<UiText>()->text; });
     };
     crew.Run(0.3);
-    CHECK(shown("Cost") == "$700.00");
-    earn(70000 + 30000 - guest.Player()->balanceCents);
+    CHECK(shown("Cost") == "$600.00");
+    earn(60000 + 25000 - guest.Player()->balanceCents);
     badge(3);
     CHECK(terminal.IsUnlocked());
     CHECK(guest.Do([&] { return CartOf(guest).IsPurchased(); }));
