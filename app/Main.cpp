@@ -6,6 +6,8 @@
 #include "engine/base/Lifeline.h"
 #include "engine/base/Log.h"
 #include "engine/base/Memory.h"
+#include "engine/data/Preferences.h"
+#include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
@@ -57,10 +59,10 @@ void HearInterrupts() {
     if (before.sa_handler != SIG_IGN) sigaction(SIGHUP, &action, nullptr); // nohup lets it go on
 }
 
-// Runs the game in real time. A window's frames last as long as the ones before them took; without a window
-// each is one physics step, and the program ends with its session.
+// Runs the game in real time. A window's frames last as long as the ones before them took. Without a window each is one
+// physics step, or ten while a host waits for players, and the program ends with its session.
 void Play(Peer& peer, bool headless, double seconds) {
-    constexpr double step = 0.02;
+    constexpr double step = 0.02, longStep = 10 * step;
     double start = WallSeconds(), played = 0;
     int64_t frames = 0;
     bool askedToQuit = false;
@@ -68,7 +70,8 @@ void Play(Peer& peer, bool headless, double seconds) {
     while (!peer.IsQuitting() && !hasFailed() && Scenes::LoadFailure().empty()) {
         bool timeIsUp = seconds > 0 && played > seconds - step / 2;
         if ((timeIsUp || s_interrupted) && !std::exchange(askedToQuit, true)) peer.RequestQuit();
-        double frame = headless ? step : WallSeconds() - start - played;
+        bool waitsForPlayers = NetworkServer::IsActive() && !NetworkServer::HasGuests();
+        double frame = !headless ? WallSeconds() - start - played : waitsForPlayers ? longStep : step;
         peer.Frame(frame);
         played += frame;
         ++frames;
@@ -102,14 +105,19 @@ void StartSession(const Options& options, Transport& udp) {
     MyNetworkManager& manager = *object.Get<MyNetworkManager>();
     manager.kcpTransport = &udp;
     if (!options.headless) manager.offlineScene = "MainMenu";
+    if (!options.join.empty() && options.join != "lan")
+        LANDiscovery::Remember(options.join); // who loses the line finds it in the menu
     const SettingsManager* settings = SettingsManager::Instance();
     if (!options.headless && settings && settings->LostSome())
         LoadingScreen::Current().ShowError("Error_SettingsLost");
+    // Hosts know players by a key in there. The program tries once more to write it when it ends.
+    bool isForgotten = !options.headless && Peer::Current().GetPreferences().IsBehind();
+    if (isForgotten) LoadingScreen::Current().ShowError("Error_DiskFull");
     // An invitation goes before what a player always starts with. SteamLobby follows it.
     bool isInvited = !options.switches.empty();
     if (isInvited && !SteamManager::Initialized()) LoadingScreen::Current().ShowError("Error_SteamOffline");
     if (options.isBack) LoadingScreen::Current().ShowError("Error_BroughtDown");
-    if (!options.headless && (isInvited || (!options.host && options.join.empty())))
+    if (!options.headless && (isInvited || isForgotten || (!options.host && options.join.empty())))
         return manager.LoadOfflineScene();
     if (isInvited || options.isBack) return;
     LoadingScreen::Current().Show(options.join.empty() ? "Loading_World" : "Loading_Connecting");
@@ -118,10 +126,7 @@ void StartSession(const Options& options, Transport& udp) {
         fmt::print("Looking for a game in the local network; one starts with: ./play --host\n");
         return object.Get<LANDiscovery>()->JoinFirst();
     }
-    if (!options.join.empty()) {
-        LANDiscovery::Remember(options.join); // who loses the line finds it in the menu
-        return manager.Join(options.join);
-    }
+    if (!options.join.empty()) return manager.Join(options.join);
 
     SaveSlots& slots = SaveSlots::Current();
     if (std::string problem = slots.Choose(slots.selectedSlot); !problem.empty()) {

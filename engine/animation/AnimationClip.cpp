@@ -68,8 +68,10 @@ public:
             else if (key == "over")
                 ReadBase(value);
             else if (key == "events")
-                for (const Json& event : value.Elements())
+                for (const Json& event : value.Elements()) {
+                    event.CheckKeys("event", {"at", "call"});
                     _clip.events.push_back({float(event["at"].AsReal()), event["call"].AsText()});
+                }
             else if (key != "keys" && key != "gait" && key != "like")
                 value.Fail(fmt::format("a clip has no '{}'", key));
         }
@@ -100,6 +102,7 @@ private:
     }
 
     void ReadKey(const Json& key) {
+        key.CheckKeys("key", {"at", "turn", "move"});
         float time = float(key["at"].AsReal());
         if (time < _lastTime || time > _clip.length)
             key.Fail("keys follow each other within the clip's length");
@@ -157,9 +160,9 @@ private:
 Json Complete(const Json& json) {
     const Json* like = json.Find("like");
     if (!like) return json;
-    std::string file = Assets::FindFile(like->AsText(), {".json"});
-    if (file.empty()) like->Fail("there is no such clip");
-    Json whole = Assets::InFile(file, [&] { return Complete(Json::Load(file)); });
+    // Whatever is wrong with that clip itself is reported here, for its own file.
+    if (!LoadAsset(*like, static_cast<const AnimationClip*>(nullptr))) like->Fail("there is no such clip");
+    Json whole = Complete(Json::Load(Assets::FindFile(like->AsText(), {".json"})));
     for (const auto& [key, value] : json.GetMembers()) {
         const Json* gait = key == "gait" ? whole.Find("gait") : nullptr;
         Json merged = gait ? *gait : value;

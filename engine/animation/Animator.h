@@ -59,7 +59,6 @@ public:
     void SetFloat(AnimationName parameter, float target, float dampTime, float deltaTime);
     void SetBool(AnimationName parameter, bool value) { SetFloat(parameter, value); }
     void SetTrigger(AnimationName parameter) { SetFloat(parameter, 1); } // until a transition takes it
-    void ResetTrigger(AnimationName parameter) { SetFloat(parameter, 0); }
 
     // The state, by name. During a transition it is the one that begins.
     AnimationName State(size_t layer = 0) const;

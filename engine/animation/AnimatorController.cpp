@@ -15,11 +15,15 @@ public:
     explicit ControllerReader(AnimatorController& controller) : _controller(controller) {}
 
     void Read(const Json& json) {
+        json.CheckKeys("controller", {"parameters", "states", "transitions", "parts", "layers"});
         if (const Json* parameters = json.Find("parameters"))
             for (const auto& [name, value] : parameters->GetMembers()) ReadParameter(name, value);
         ReadLayer(json);
         if (const Json* layers = json.Find("layers"))
-            for (const Json& layer : layers->Elements()) ReadLayer(layer);
+            for (const Json& layer : layers->Elements()) {
+                layer.CheckKeys("layer", {"states", "transitions", "parts"});
+                ReadLayer(layer);
+            }
         for (auto& [layer, parts] : _masks) {
             auto& moves = _controller.layers[layer].moves;
             moves.resize(_controller.parts.size());
@@ -31,12 +35,6 @@ public:
 
 private:
     using Controller = AnimatorController;
-
-    static void Check(const Json& json, std::initializer_list<std::string_view> known) {
-        for (const auto& [key, value] : json.GetMembers())
-            if (std::find(known.begin(), known.end(), key) == known.end())
-                value.Fail(fmt::format("'{}' means nothing here", key));
-    }
 
     void ReadParameter(const std::string& name, const Json& value) {
         Controller::Parameter parameter{name, name, Controller::Parameter::Number, 0};
@@ -81,7 +79,7 @@ private:
             if (motion.blendBy.empty() || motion.blendBy.size() > 3)
                 by->Fail("one to three parameters can blend");
             for (const Json& each : json["motions"].Elements()) {
-                Check(each, {"at", "clip", "blend", "motions"});
+                each.CheckKeys("motion", {"at", "clip", "blend", "motions"});
                 motion.motions.push_back(ReadMotion(each));
             }
         }
@@ -91,7 +89,7 @@ private:
     void ReadLayer(const Json& json) {
         Controller::Layer layer;
         for (const auto& [name, state] : json["states"].GetMembers()) {
-            Check(state, {"clip", "blend", "motions", "speed", "speedBy"});
+            state.CheckKeys("state", {"clip", "blend", "motions", "speed", "speedBy"});
             Controller::State made{name, name, ReadMotion(state)};
             if (const Json* speed = state.Find("speed")) made.speed = float(speed->AsReal());
             if (const Json* by = state.Find("speedBy")) made.speedBy = Parameter(*by);
@@ -108,7 +106,7 @@ private:
     }
 
     Controller::Transition ReadTransition(const Json& json, const Controller::Layer& layer) const {
-        Check(json, {"from", "to", "when", "after", "over", "at"});
+        json.CheckKeys("transition", {"from", "to", "when", "after", "over", "at"});
         auto state = [&](const Json& name) {
             int found = layer.Find(name.AsText());
             if (found < 0) name.Fail(fmt::format("there is no state '{}'", name.AsText()));

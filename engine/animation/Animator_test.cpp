@@ -6,6 +6,8 @@
 #include "engine/objects/Peer.h"
 
 #include <doctest/doctest.h>
+#include <filesystem>
+#include <fstream>
 
 namespace {
 
@@ -116,12 +118,34 @@ TEST_CASE("a layer moves its parts only while it has something to show") {
 
 TEST_CASE("content that makes no sense is refused with a reason") {
     Stage stage;
-    const char* wrong[] = {R"({"states": {"A": {"clip": {"length": 0}}}})",
-                           R"({"states": {"A": {"clip": {"keys": [{"at": 0.6}, {"at": 0.2}]}}}})",
-                           R"({"states": {"A": {}}, "transitions": [{"to": "B", "after": 1}]})",
-                           R"({"states": {"A": {}}, "transitions": [{"to": "A", "when": {"Open": true}}]})",
-                           R"({"states": {"A": {"blend": ["Speed"], "motions": []}}})"};
+    const char* wrong[] = {
+        R"({"states": {"A": {"clip": {"length": 0}}}})",
+        R"({"states": {"A": {"clip": {"keys": [{"at": 0.6}, {"at": 0.2}]}}}})",
+        R"({"states": {"A": {}}, "transitions": [{"to": "B", "after": 1}]})",
+        R"({"states": {"A": {}}, "transitions": [{"to": "A", "when": {"Open": true}}]})",
+        R"({"states": {"A": {"blend": ["Speed"], "motions": []}}})",
+        R"({"states": {"A": {}}, "transition": []})",
+        R"({"states": {"A": {"clip": {"length": 1, "events": [{"at": 0, "cal": "Creak"}]}}}})"};
     for (const char* json : wrong) CHECK_THROWS_AS(Make<AnimatorController>(json), JsonError);
+}
+
+TEST_CASE("a slip is reported for the file that it is in") {
+    std::string folder = std::filesystem::temp_directory_path() / fmt::format("eggshift-slips-{}", getpid());
+    std::filesystem::create_directories(folder);
+    std::ofstream(folder + "/Bones.json")
+        << "[{\"bone\": \"Hips\", \"at\": [0, 1, 0]},\n{\"bone\": \"Tail\", \"off\": \"Hips\"}]";
+    std::ofstream(folder + "/Dots.json") << "[\n{\"bone\": \"Hips\"}]";
+    std::ofstream(folder + "/Walk.json") << R"({"gait": {"skeleton": "Bones"}})";
+    std::ofstream(folder + "/Nod.json") << "{\"length\": 1,\n\n\"key\": []}";
+    Peer peer{{.contentFolder = folder}};
+    Peer::Scope scope(peer);
+    std::pair<const char*, const char*> cases[] = {
+        {R"("Walk")", "/Bones.json:2: a bone has no 'off'"},
+        {R"({"gait": {"skeleton": "Dots"}})", "/Dots.json:2: three numbers are needed, [x, y, z]"},
+        {R"({"like": "Nod", "length": 2})", "/Nod.json:3: a clip has no 'key'"}};
+    for (auto [source, error] : cases)
+        CHECK_THROWS_WITH(Make<AnimationClip>(source), (folder + error).c_str());
+    std::filesystem::remove_all(folder);
 }
 
 namespace {

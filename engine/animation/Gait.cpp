@@ -27,7 +27,7 @@ public:
     explicit GaitMaker(const Gait& gait) : _gait(gait) {
         std::string file = Assets::FindFile(gait.skeleton, {".json"});
         if (file.empty()) throw std::runtime_error("there is no skeleton '" + gait.skeleton + "'");
-        _skin.ReadSkeleton(Json::Load(file));
+        Assets::InFile(file, [&] { _skin.ReadSkeleton(Json::Load(file)); });
         _hips = At("Hips"), _hip = At("RightUpperLeg"), _knee = At("RightLowerLeg");
         _ankle = At("RightFoot"), _toes = At("RightToes");
 

@@ -18,11 +18,9 @@ std::shared_ptr<AudioMixer> LoadAsset(const Json& source, const AudioMixer*) {
 
     auto mixer = std::make_shared<AudioMixer>();
     std::string file = Assets::FindFile(MixerPath, {".json"});
-    try {
+    Assets::InFile(file, [&] {
         mixer->Read(file.empty() ? Json::Parse(R"({"name": "Master"})") : Json::Load(file), -1);
-    } catch (const JsonError& error) {
-        throw JsonError(fmt::format("{}: {}", file, error.what()));
-    }
+    });
     return *s_mixer = mixer;
 }
 

@@ -46,14 +46,7 @@ std::shared_ptr<SoundRecipe> SoundRecipe::Load(const std::string& file) {
     } level;
     if (depth > 8) throw JsonError(file + ": this sound contains itself");
 
-    Json json = Json::Load(file);
-    try {
-        return std::make_shared<SoundRecipe>(json);
-    } catch (const JsonError& error) {
-        std::string reason = error.what();
-        if (!reason.starts_with("line ")) throw;
-        throw JsonError(file + ":" + reason.substr(5));
-    }
+    return Assets::InFile(file, [&] { return std::make_shared<SoundRecipe>(Json::Load(file)); });
 }
 
 void SoundRecipe::AddLayer(const SoundLayer& layer, Random& random, std::vector<Samples>& mix) const {

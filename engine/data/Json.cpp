@@ -231,9 +231,16 @@ const Json* Json::Find(std::string_view key) const {
 }
 
 const Json& Json::operator[](std::string_view key) const {
-    static const Json none{};
-    const Json* found = Find(key);
-    return found ? *found : none;
+    if (const Json* found = Find(key)) return *found;
+    static thread_local Json none;
+    none._line = _line;
+    return none;
+}
+
+void Json::CheckKeys(std::string_view what, std::initializer_list<std::string_view> known) const {
+    for (const auto& [key, value] : GetMembers())
+        if (std::find(known.begin(), known.end(), key) == known.end())
+            value.Fail(fmt::format("a {} has no '{}'", what, key));
 }
 
 void Json::Set(std::string key, Json value) {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <initializer_list>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -56,7 +57,10 @@ public:
 
     // A member of an object, or none.
     const Json* Find(std::string_view key) const;
-    const Json& operator[](std::string_view key) const; // a null value where there is none
+    const Json& operator[](std::string_view key) const; // null, with this object's line, if it has none
+
+    // Throws at the first member with another key: content with a slip in a key must not load without that part.
+    void CheckKeys(std::string_view what, std::initializer_list<std::string_view> known) const;
 
     void Add(Json element) { _elements.push_back(std::move(element)); }
     void Set(std::string key, Json value);    // replaces a member of that name

@@ -16,7 +16,8 @@ public:
     // The same, with a sum beside it that tells when it was damaged: then the copy's value counts. False: it was so.
     bool SetGuarded(std::string_view name, std::string value);
 
-    bool Flush() const; // writes them all; a failure is logged and returns false
+    bool Flush() const;                         // writes them all; a failure is logged and returns false
+    bool IsBehind() const { return _isBehind; } // the last flush has failed
 
 private:
     using Values = OrderedMap<std::string, std::string>;
@@ -26,6 +27,6 @@ private:
     std::string CopyPath() const { return _path + ".copy"; }
 
     std::string _path;
-    mutable bool _isBehind = false; // the last flush has failed
-    Values _values;                 // with the sums
+    mutable bool _isBehind = false;
+    Values _values; // with the sums
 };

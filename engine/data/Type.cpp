@@ -157,7 +157,7 @@ public:
         }
         writer.EndObject();
     }
-    void ReadJson(const Json& json, void* value, const JsonReadContext&) const override {
+    void ReadJson(const Json& json, void* value, const JsonReadContext& context) const override {
         if constexpr (std::is_same_v<Vector, Color>) {
             if (json.IsText()) {
                 std::optional<Color> color = ParseColor(json.AsText());
@@ -174,9 +174,13 @@ public:
             for (size_t i = 0; i < elements.size(); ++i) ReadNumber(elements[i], Numbers(value)[i]);
             return;
         }
-        for (const auto& [key, number] : json.GetMembers())
-            for (size_t i = 0; i < Count; ++i)
-                if (key.size() == 1 && key[0] == _axes[i]) ReadNumber(number, Numbers(value)[i]);
+        for (const auto& [key, number] : json.GetMembers()) {
+            size_t axis = key.size() == 1 ? std::string_view(_axes, Count).find(key) : Count;
+            if (axis < Count)
+                ReadNumber(number, Numbers(value)[axis]);
+            else if (context.strict)
+                number.Fail(fmt::format("{} has no field '{}'", this->name, key));
+        }
     }
 
 private:

@@ -19,6 +19,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <functional>
+#include <initializer_list>
 #include <memory>
 #include <optional>
 #include <span>
@@ -113,16 +114,27 @@ const Type& TypeOf() {
     return DescribeType(static_cast<const T*>(nullptr));
 }
 
-// An enumeration travels and is stored as its number. One declared with ENUM may also be named in content.
+// An enumeration travels and is stored as its number. One declared with ENUM may also be named in content; its
+// names are listed in their order, from 0 and without gaps.
 template <class T>
 requires std::is_enum_v<T>
 const Type& DescribeType(const T*) { return TypeOf<std::conditional_t<sizeof(T) == 1, uint8_t, int32_t>>(); }
 
 const Type& MakeEnumType(const char* name, size_t size, std::span<const char* const> names);
 
+template <class T>
+constexpr bool AreInOrder(std::initializer_list<T> values) {
+    int next = 0;
+    for (T value : values)
+        if (int(value) != next++) return false;
+    return true;
+}
+
 #define ENUM(T) const Type& DescribeType(const T*)
 #define DESCRIBE_ENUM(T, ...)                                                                                \
     const Type& DescribeType(const T*) {                                                                     \
+        using enum T;                                                                                        \
+        static_assert(AreInOrder({__VA_ARGS__}), "the names are not in the order of the enumeration");       \
         static const char* const names[] = {FOR_EACH(ENUM_NAME, __VA_ARGS__)};                               \
         static const Type& type = MakeEnumType(#T, sizeof(T), names);                                        \
         return type;                                                                                         \

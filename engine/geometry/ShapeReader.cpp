@@ -39,17 +39,23 @@ auto ListOf(const Json& json, size_t least, Read read) {
 
 // Names for the colours that meshes share, so that the whole place can be painted anew in one file.
 struct Palette {
-    Json colors;
+    std::unordered_map<std::string, Color> colors;
     Palette() {
         std::string file = Assets::FindFile("Settings/Colors", {".json"});
-        colors = file.empty() ? Json::Object() : Json::Load(file);
+        if (file.empty()) return;
+        const Json json = Json::Load(file);
+        Assets::InFile(file, [&] {
+            for (const auto& [name, value] : json.GetMembers())
+                TypeOf<Color>().ReadJson(value, &colors[name], {});
+        });
     }
 };
 PeerLocal<Palette> s_palette;
 
 Color ReadColor(const Json& json) {
-    const Json* named = s_palette->colors.Find(json.AsText());
-    const std::string& text = named ? named->AsText() : json.AsText();
+    const std::string& text = json.AsText();
+    auto named = s_palette->colors.find(text);
+    if (named != s_palette->colors.end()) return named->second;
     std::optional<Color> color = ParseColor(text);
     if (!color)
         json.Fail(
@@ -109,7 +115,7 @@ public:
         style.crease = keys.Number("crease", style.crease);
         style.round = Max(keys.Number("round", style.round), 0);
         style.steps = Clamp(int(keys.Number("steps", float(style.steps))), 1, 32);
-        if (const Json* skeleton = keys.Find("skeleton")) skin.ReadSkeleton(LoadSkeleton(*skeleton));
+        if (const Json* skeleton = keys.Find("skeleton")) ReadSkeleton(*skeleton);
         if (const Json* shapes = keys.Find("shapes")) skin.ReadShapes(*shapes);
         if (const Json* bones = keys.Find("bones")) style.bones = skin.SetOf(*bones);
         if (const Json* sides = keys.Find("sides")) style.sides = Clamp(int(sides->AsInteger()), 3, 256);
@@ -320,11 +326,11 @@ private:
         return model;
     }
 
-    static Json LoadSkeleton(const Json& source) {
-        if (!source.IsText()) return source;
+    void ReadSkeleton(const Json& source) {
+        if (!source.IsText()) return skin.ReadSkeleton(source);
         std::string file = Assets::FindFile(source.AsText(), {".json"});
         if (file.empty()) source.Fail(fmt::format("there is no skeleton '{}'", source.AsText()));
-        return Json::Load(file);
+        Assets::InFile(file, [&] { skin.ReadSkeleton(Json::Load(file)); });
     }
 
     // What every part may have.

@@ -26,6 +26,7 @@ Vector3 ReadVector(const Json& json) {
 
 void Skin::ReadSkeleton(const Json& json) {
     for (const Json& bone : json.Elements()) {
+        bone.CheckKeys("bone", {"bone", "of", "at", "turn"});
         const Json *parent = bone.Find("of"), *turn = bone.Find("turn");
         bones.push_back({bone["bone"].AsText(), parent ? FindNamed(bones, *parent) : -1,
                          ReadVector(bone["at"]), turn ? Quaternion::Euler(ReadVector(*turn)) : Quaternion()});

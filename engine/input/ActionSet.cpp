@@ -32,8 +32,8 @@ float Magnitude(Vector2 value) { return value.y == 0 ? Abs(value.x) : value.Leng
 
 // Actions
 
-InputAction::InputAction(ActionSet& set, const ActionMapInfo& map, const ActionInfo& info)
-    : name(info.name), id(info.id), map(map.name), type(info.type), _set(&set),
+InputAction::InputAction(const ActionMapInfo& map, const ActionInfo& info)
+    : name(info.name), id(info.id), map(map.name), type(info.type),
       _bindings(info.bindings.begin(), info.bindings.end()) {
     Bind();
 }
@@ -88,13 +88,10 @@ std::string InputAction::DisplayText(size_t index) const {
 void InputAction::Bind() {
     for (InputBinding& binding : _bindings) {
         binding._controls.clear();
-        if (binding.EffectivePath().empty() || (!_set->_group.empty() && binding.group != _set->_group))
-            continue;
+        if (binding.EffectivePath().empty()) continue;
         for (const auto& device : Input::Current()._devices) {
-            const auto& only = _set->_devices;
-            bool counts = only.empty() || std::find(only.begin(), only.end(), device.get()) != only.end();
             const InputControl* control = FindControl(*device, binding.EffectivePath());
-            if (control && counts && device->IsConnected()) binding._controls.push_back(control);
+            if (control && device->IsConnected()) binding._controls.push_back(control);
         }
     }
     _check = _enabled;
@@ -217,7 +214,7 @@ ActionSet::ActionSet(std::shared_ptr<const ActionSetInfo> given) : info(std::mov
     for (const ActionMapInfo& map : info->maps) {
         maps.push_back({map.name, map.id, {}});
         for (const ActionInfo& action : map.actions)
-            maps.back().actions.emplace_back(new InputAction(*this, map, action));
+            maps.back().actions.emplace_back(new InputAction(map, action));
     }
     Input::Current()._sets.push_back(this);
 }
@@ -245,13 +242,6 @@ InputAction* ActionSet::FindAction(std::string_view nameOrId) {
                 map.name + "/" + action->name == nameOrId)
                 return action.get();
     return nullptr;
-}
-
-void ActionSet::Restrict(std::string group, std::vector<const InputDevice*> devices) {
-    _group = std::move(group);
-    _devices = std::move(devices);
-    for (ActionMap& map : maps)
-        for (auto& action : map.actions) action->Bind();
 }
 
 // Overrides
@@ -287,5 +277,3 @@ void ActionSet::LoadOverrides(std::string_view json) {
             action->Bind();
         }
 }
-
-void ActionSet::RemoveOverrides() { LoadOverrides(""); }

@@ -110,7 +110,7 @@ public:
 private:
     friend class Input;
     friend class ActionSet;
-    InputAction(ActionSet& set, const ActionMapInfo& map, const ActionInfo& info);
+    InputAction(const ActionMapInfo& map, const ActionInfo& info);
 
     struct Reading {
         Vector2 value;
@@ -126,7 +126,6 @@ private:
     void Evaluate();
     void Notify(ActionPhase phase);
 
-    ActionSet* _set;
     std::vector<InputBinding> _bindings;
     bool _enabled = false, _held = false;
     bool _check = false;           // evaluate in the next update, whatever happens
@@ -162,18 +161,8 @@ public:
     ActionMap* FindMap(std::string_view nameOrId);
     InputAction* FindAction(std::string_view nameOrId); // "Jump", "Gameplay/Jump" or its id; none if absent
 
-    // Only bindings of this group act, and only these devices; empty: all.
-    void Restrict(std::string group, std::vector<const InputDevice*> devices = {});
-
     // Overrides as JSON text; "" stands for none. Loading replaces all overrides. A broken text is reported
     // and changes nothing; bindings that no longer exist are passed over.
     std::string SaveOverrides() const;
     void LoadOverrides(std::string_view json);
-    void RemoveOverrides();
-
-private:
-    friend class Input;
-    friend class InputAction;
-    std::string _group;
-    std::vector<const InputDevice*> _devices;
 };

@@ -55,6 +55,8 @@ public:
     bool IsHeld(Key key) const;
     bool WasPressed(Key key) const;
 
+    bool IsRebinding() const { return _rebinding; } // the player is choosing a new control for an action
+
     void Update(); // the frame's input step
 
 private:

@@ -72,6 +72,11 @@ void InputDevice::Set(Key key, bool down) {
     if (const InputControl* found = Find(key)) Input::Current().Queue(*found, {down ? 1.0f : 0.0f, 0});
 }
 
+void InputDevice::LetGo() {
+    for (const InputControl& control : _controls)
+        if (!control.parent && control.kind != ControlKind::Vector) Input::Current().Queue(control, {});
+}
+
 void InputDevice::SetLabel(Key key, std::string label) {
     for (InputControl& control : _controls)
         if (control.key == key && key != Key::None) control._label = label;

@@ -52,7 +52,6 @@ public:
 
     // The character that a key types on the present keyboard layout, or its name.
     const std::string& Label() const { return _label; }
-    const std::string& ShortLabel() const { return _shortLabel; }
     std::string Text() const; // the shorter one, with that of its stick or wheel: "A", "D-Pad Up"
 
     float Value() const { return _value.x; }
@@ -92,6 +91,7 @@ public:
     void Set(std::string_view control, float value) { Set(control, Vector2{value, 0}); }
     void Set(std::string_view control, Vector2 value);
     void Set(Key key, bool down);
+    void LetGo(); // of all buttons and sticks
 
     // What a key types on the present keyboard layout.
     void SetLabel(Key key, std::string label);

@@ -4,6 +4,8 @@
 
 #include "engine/math/Vector.h"
 
+#include <utility>
+
 class Random {
 public:
     explicit Random(uint32_t seed) : _state(seed) {}
@@ -24,6 +26,12 @@ private:
 
     uint64_t _state;
 };
+
+// Puts a list into a random order. What peers lay out from a shared seed depends on how it does that.
+template <class List>
+void Shuffle(List& list, Random& random) {
+    for (size_t n = list.size(); n > 1; --n) std::swap(list[size_t(random.Int(0, int(n)))], list[n - 1]);
+}
 
 // The entry in which a share, from 0 to 1, of all weights ends. None when no weight is above 0.
 template <class Entries, class WeightOf>

@@ -9,6 +9,9 @@ TEST_CASE("a seed gives the same numbers in every build") {
     CHECK(random.Bits() == 1503580183);
     CHECK(random.Bits() == 745795716);
     CHECK(random.Int(0, 1000) == 532);
+    std::string cards = "abcdefgh";
+    Shuffle(cards, random);
+    CHECK(cards == "aedhfcgb");
 }
 
 TEST_CASE("ranges hold their ends, also the widest") {

@@ -53,6 +53,7 @@ struct State {
     std::unique_ptr<Connection> server;
     std::vector<std::unique_ptr<Connection>> ended; // code may still be inside them
     bool connected = false;
+    ClientFault fault = ClientFault::Other;
     bool loadingScene = false;
     std::unordered_map<MessageId, std::shared_ptr<MessageHandler>> handlers;
 };
@@ -62,6 +63,8 @@ PeerLocal<State> s_client;
 bool NetworkClient::IsActive() { return s_client->server != nullptr; }
 
 bool NetworkClient::IsConnected() { return s_client->connected; }
+
+ClientFault NetworkClient::Fault() { return s_client->fault; }
 
 bool NetworkClient::IsReady() {
     Connection* own = NetworkServer::OwnClient();
@@ -157,7 +160,11 @@ void NetworkClient::Connect(Transport& transport, const std::string& address) {
         client.notices.push_back({Notice::Data, ByteBuffer(bytes.begin(), bytes.end()), channel});
     };
     transport.onClientDisconnected = [&client] { client.notices.push_back({Notice::Disconnected}); };
-    transport.onClientError = [](const std::string& reason) { LogWarning("[NetworkClient] {}", reason); };
+    client.fault = ClientFault::Other;
+    transport.onClientError = [&client](ClientFault fault, const std::string& reason) {
+        client.fault = fault;
+        LogWarning("[NetworkClient] {}", reason);
+    };
     transport.ClientConnect(address);
 }
 

@@ -9,12 +9,14 @@
 
 class NetworkIdentity;
 class Transport;
+enum class ClientFault : uint8_t;
 class WireReader;
 
 class NetworkClient {
 public:
     static bool IsActive(); // connected, or on the way
     static bool IsConnected();
+    static ClientFault Fault();   // why the last attempt failed
     static bool IsReady();        // the world's objects are there
     static bool IsLoadingScene(); // Scenes::LoadProgress tells how far it is
     static Connection& Server();  // throws without a connection

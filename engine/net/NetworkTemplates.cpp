@@ -21,7 +21,7 @@ std::string IdTextOf(const std::string& path) {
     if (text.find("\"assetId\"") == text.npos) return path;
     const Json json = Json::Load(file);
     const Json* said = json.Find("assetId");
-    return said ? said->AsText() : path;
+    return said ? Assets::InFile(file, [&] { return said->AsText(); }) : path;
 }
 
 struct Paths {

@@ -126,6 +126,9 @@ TEST_CASE("a broken content file is told with its name, line and reason, and the
         {"{\"objects\": [{\"components\": {\"Barrel\": {\"paint\": \"Paints/Blue\"}}}]}",
          "1: there is no asset 'Paints/Blue'"},
         {"{\"objects\": [{\"template\": \"Prefabs/None\"}]}", "1: there is no template 'Prefabs/None'"},
+        {"{\"objects\": [],\n\"includes\": []}", "2: a scene has no 'includes'"},
+        {"{\"objects\": [{\"components\": {\"Barrel\": {\"paint\": {\"color\": {\"r\": 1,\n\"G\": 1}}}}}]}",
+         "2: Color has no field 'G'"},
         {"{\"objects\": [{]}", "1: syntax error"},
     };
     Peer peer{{.contentFolder = folder.path}};

@@ -165,10 +165,6 @@ GameObject* FindObject(Test&& test) {
 }
 }
 
-GameObject* GameObject::FindByTag(std::string_view tag) {
-    return FindObject([&](GameObject& object) { return object.tag == tag; });
-}
-
 std::vector<GameObject*> GameObject::FindAllByTag(std::string_view tag, bool inactive) {
     std::vector<GameObject*> all;
     auto search = [&](auto& self, const std::vector<Transform*>& objects) -> void {

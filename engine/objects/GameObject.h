@@ -78,7 +78,6 @@ public:
     static std::vector<T*> FindAll(bool inactive = false) {
         return CastAll<T>(AllInScenes(inactive, Matcher<T>()));
     }
-    static GameObject* FindByTag(std::string_view tag);
     static std::vector<GameObject*> FindAllByTag(std::string_view tag, bool inactive = false);
     static GameObject* FindByName(std::string_view name);
     static GameObject* FindById(std::string_view id);

@@ -1,6 +1,6 @@
 #include "engine/objects/Layers.h"
 
-#include "engine/data/Json.h"
+#include "engine/objects/Assets.h"
 #include "engine/objects/Peer.h"
 
 #include <array>
@@ -19,16 +19,12 @@ struct Table {
             names[Layers::Default] = "Default";
             return;
         }
-        Json json = Json::Load(file);
-        try {
-            Read(json);
-        } catch (const JsonError& error) {
-            throw JsonError(file + ": " + error.what());
-        }
+        Assets::InFile(file, [&] { Read(Json::Load(file)); });
     }
 
     void Read(const Json& json) {
         for (const Json& layer : json["layers"].Elements()) {
+            layer.CheckKeys("layer", {"number", "name", "passes"});
             int64_t number = layer["number"].AsInteger();
             if (number < 0 || number > 31) layer.Fail("a layer's number is 0 to 31");
             names[size_t(number)] = layer["name"].AsText();

@@ -85,7 +85,6 @@ public:
         if (--_depth == 0 && _waiting) EmptyQueues();
         return well;
     }
-    bool InGameCode() const { return _depth > 0; }
 
     // `empty` runs once, as soon as the present game code has returned to the engine, before other game code
     // runs; at once when none is running.

@@ -57,6 +57,7 @@ private:
         std::string file = Assets::FindFile(path, {".json"});
         Json json = Json::Load(file);
         Assets::InFile(file, [&] {
+            json.CheckKeys("scene", {"objects", "include"});
             _reader.BeginFile(file);
             for (const Json& object : json["objects"].Elements())
                 _reader.Read(object, nullptr, [&](GameObject& made) { objects.push_back(&made); });
@@ -121,8 +122,6 @@ void LoadSoon(std::string name, Mode mode) { s_state->waiting = {std::move(name)
 float LoadProgress() { return s_state->waiting ? 0.0f : 1.0f; }
 
 const std::string& LoadFailure() { return s_state->failure; }
-
-void Unload(Scene& scene) { World::Current().RemoveScene(scene); }
 
 // There is always one: objects that code makes before any scene is loaded stand in an empty scene.
 Scene& Active() {

@@ -39,7 +39,6 @@ Scene& Load(std::string_view name, Mode mode = Mode::Single);
 void LoadSoon(std::string name, Mode mode = Mode::Single);
 float LoadProgress();             // 0 while a load waits, else 1
 const std::string& LoadFailure(); // what was wrong with the last one that failed; empty: none did
-void Unload(Scene& scene);
 
 Scene& Active();
 void SetActive(Scene& scene);

@@ -34,5 +34,4 @@ float Delta() { return s_clocks->inPhysicsStep ? FixedDelta : s_clocks->delta; }
 float UnscaledDelta() { return s_clocks->unscaledDelta; }
 float Scale() { return s_clocks->scale; }
 void SetScale(float scale) { s_clocks->scale = std::max(scale, 0.0f); }
-bool InPhysicsStep() { return s_clocks->inPhysicsStep; }
 }

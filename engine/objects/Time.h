@@ -17,5 +17,4 @@ constexpr float MaxDelta = 1.0f / 3.0f; // a longer frame counts as this
 
 float Scale();
 void SetScale(float scale);
-bool InPhysicsStep();
 }

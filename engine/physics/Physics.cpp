@@ -19,52 +19,54 @@ bool Counts(const Collider& collider, uint32_t layers, Triggers triggers) {
     return (layers >> collider.gameObject.Layer() & 1) &&
            (triggers == Triggers::Hit || !collider.IsTrigger());
 }
-
-void Take(Collider& collider, const SurfaceHit& surface, RaycastHit& hit) {
-    hit = {&collider, surface.point, surface.normal, surface.distance, surface.uv, surface.triangle};
-}
 }
 
-// Casts. With room for one hit it is the nearest one; a longer buffer gets the nearest of each collider.
 struct Caster {
     Vector3 origin, direction;
     float maxDistance;
     uint32_t layers;
     Triggers triggers;
     float radius = 0; // 0: a ray
+    Physics::StartTouches atStart = Physics::StartTouches::Leave;
 
-    bool Nearest(RaycastHit* hit) {
-        Simulation& simulation = Prepare();
-        SurfaceHit surface;
-        surface.distance = maxDistance;
-        Collider* nearest = nullptr;
-        simulation.OnPath(origin, direction, surface.distance, radius, [&](Collider& collider) {
-            if (Counts(collider, layers, triggers) && Cast(simulation, collider, surface))
-                nearest = &collider;
+    bool Nearest(const Physics::Filter& filter, RaycastHit* hit = nullptr) {
+        bool found = false;
+        ForEachHit([&](const RaycastHit& each) {
+            if (filter && !filter(each)) return;
+            found = true;
+            maxDistance = hit ? each.distance : -1; // without one, any will do
+            if (hit) *hit = each;
         });
-        if (nearest && hit) Take(*nearest, surface, *hit);
-        return nearest != nullptr;
+        return found;
     }
 
-    size_t All(std::span<RaycastHit> hits, Physics::StartTouches atStart) {
-        Simulation& simulation = Prepare();
+    size_t All(std::span<RaycastHit> hits) {
         size_t count = 0;
-        simulation.OnPath(origin, direction, maxDistance, radius, [&](Collider& collider) {
-            if (count == hits.size() || !Counts(collider, layers, triggers)) return;
-            SurfaceHit surface;
-            surface.distance = maxDistance;
-            if (Cast(simulation, collider, surface)) {
-                Take(collider, surface, hits[count++]);
-            } else if (atStart == Physics::StartTouches::Report &&
-                       Touches(Simulation::ShapeOf(collider), Convex::Sphere(origin, radius))) {
-                surface = {0, origin, -direction, {}, -1};
-                Take(collider, surface, hits[count++]);
-            }
+        ForEachHit([&](const RaycastHit& each) {
+            if (count < hits.size()) hits[count++] = each;
+            if (count == hits.size()) maxDistance = -1; // no further
         });
         return count;
     }
 
 private:
+    // With the nearest hit of each collider. The visitor may shorten the path.
+    template <class Visit>
+    void ForEachHit(Visit&& visit) {
+        Simulation& simulation = Prepare();
+        simulation.OnPath(origin, direction, maxDistance, radius, [&](Collider& collider) {
+            if (!Counts(collider, layers, triggers)) return;
+            SurfaceHit surface;
+            surface.distance = maxDistance;
+            if (!Cast(simulation, collider, surface)) {
+                if (atStart == Physics::StartTouches::Leave ||
+                    !Touches(Simulation::ShapeOf(collider), Convex::Sphere(origin, radius)))
+                    return;
+                surface = {0, origin, -direction, {}, -1};
+            }
+            visit({&collider, surface.point, surface.normal, surface.distance, surface.uv, surface.triangle});
+        });
+    }
     Simulation& Prepare() {
         direction = direction.Normalized();
         if (direction == Vector3() || !IsFinite(direction) || !IsFinite(origin))
@@ -110,38 +112,37 @@ namespace Physics {
 
 Vector3 Gravity() { return Simulation::Current().gravity; }
 
-void SetGravity(Vector3 gravity) { Simulation::Current().gravity = gravity; }
-
 bool Raycast(Vector3 origin, Vector3 direction, RaycastHit& hit, float maxDistance, uint32_t layers,
-             Triggers triggers) {
-    return Caster{origin, direction, maxDistance, layers, triggers}.Nearest(&hit);
+             Triggers triggers, const Filter& filter) {
+    return Caster{origin, direction, maxDistance, layers, triggers}.Nearest(filter, &hit);
 }
 
-bool Raycast(Vector3 origin, Vector3 direction, float maxDistance, uint32_t layers, Triggers triggers) {
-    return Caster{origin, direction, maxDistance, layers, triggers}.Nearest(nullptr);
+bool Raycast(Vector3 origin, Vector3 direction, float maxDistance, uint32_t layers, Triggers triggers,
+             const Filter& filter) {
+    return Caster{origin, direction, maxDistance, layers, triggers}.Nearest(filter);
 }
 
 size_t RaycastAll(Vector3 origin, Vector3 direction, std::span<RaycastHit> hits, float maxDistance,
                   uint32_t layers, Triggers triggers) {
-    return Caster{origin, direction, maxDistance, layers, triggers}.All(hits, StartTouches::Leave);
+    return Caster{origin, direction, maxDistance, layers, triggers}.All(hits);
 }
 
 bool Linecast(Vector3 from, Vector3 to, RaycastHit& hit, uint32_t layers, Triggers triggers) {
     return Raycast(from, to - from, hit, Distance(from, to), layers, triggers);
 }
 
-bool Linecast(Vector3 from, Vector3 to, uint32_t layers, Triggers triggers) {
-    return Raycast(from, to - from, Distance(from, to), layers, triggers);
+bool Linecast(Vector3 from, Vector3 to, uint32_t layers, Triggers triggers, const Filter& filter) {
+    return Raycast(from, to - from, Distance(from, to), layers, triggers, filter);
 }
 
 bool SphereCast(Vector3 origin, float radius, Vector3 direction, RaycastHit& hit, float maxDistance,
-                uint32_t layers, Triggers triggers) {
-    return Caster{origin, direction, maxDistance, layers, triggers, radius}.Nearest(&hit);
+                uint32_t layers, Triggers triggers, const Filter& filter, StartTouches atStart) {
+    return Caster{origin, direction, maxDistance, layers, triggers, radius, atStart}.Nearest(filter, &hit);
 }
 
 size_t SphereCastAll(Vector3 origin, float radius, Vector3 direction, std::span<RaycastHit> hits,
                      float maxDistance, uint32_t layers, Triggers triggers, StartTouches atStart) {
-    return Caster{origin, direction, maxDistance, layers, triggers, radius}.All(hits, atStart);
+    return Caster{origin, direction, maxDistance, layers, triggers, radius, atStart}.All(hits);
 }
 
 void SortByDistance(std::span<RaycastHit> hits) {

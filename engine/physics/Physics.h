@@ -4,8 +4,9 @@
 // What a cast starts in is no hit: for a ray, solids that hold its start; for a sphere, all that it touches
 // there. Meshes are one-sided.
 //
-// Functions that give many results fill the caller's buffer and return how many there are. They come in no
-// order of distance; what does not fit is dropped. A result as large as the buffer tells that it may be full.
+// To find the nearest hit that counts, give the cast a filter. Functions with many results fill the caller's buffer,
+// in no order of distance, and return how many there are. Whatever doesn't fit is dropped: a full buffer may lack
+// some, even the nearest.
 #pragma once
 
 #include "engine/math/Quaternion.h"
@@ -13,6 +14,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <limits>
 #include <span>
 
@@ -38,23 +40,26 @@ enum class StartTouches {
     Leave,
     Report
 }; // what a sphere touches at its start: with distance 0, if asked for
+// Whether a hit counts. Casts look past those that don't.
+using Filter = std::function<bool(const RaycastHit&)>;
 
 Vector3 Gravity();
-void SetGravity(Vector3 gravity);
 
 bool Raycast(Vector3 origin, Vector3 direction, RaycastHit& hit, float maxDistance = Anywhere,
-             uint32_t layers = UsualLayers, Triggers triggers = Triggers::Hit);
+             uint32_t layers = UsualLayers, Triggers triggers = Triggers::Hit, const Filter& filter = {});
 bool Raycast(Vector3 origin, Vector3 direction, float maxDistance = Anywhere, uint32_t layers = UsualLayers,
-             Triggers triggers = Triggers::Hit);
+             Triggers triggers = Triggers::Hit, const Filter& filter = {});
 size_t RaycastAll(Vector3 origin, Vector3 direction, std::span<RaycastHit> hits, float maxDistance = Anywhere,
                   uint32_t layers = UsualLayers, Triggers triggers = Triggers::Hit);
 bool Linecast(Vector3 from, Vector3 to, RaycastHit& hit, uint32_t layers = UsualLayers,
               Triggers triggers = Triggers::Hit);
-bool Linecast(Vector3 from, Vector3 to, uint32_t layers = UsualLayers, Triggers triggers = Triggers::Hit);
+bool Linecast(Vector3 from, Vector3 to, uint32_t layers = UsualLayers, Triggers triggers = Triggers::Hit,
+              const Filter& filter = {});
 
 bool SphereCast(Vector3 origin, float radius, Vector3 direction, RaycastHit& hit,
                 float maxDistance = Anywhere, uint32_t layers = UsualLayers,
-                Triggers triggers = Triggers::Hit);
+                Triggers triggers = Triggers::Hit, const Filter& filter = {},
+                StartTouches atStart = StartTouches::Leave);
 size_t SphereCastAll(Vector3 origin, float radius, Vector3 direction, std::span<RaycastHit> hits,
                      float maxDistance = Anywhere, uint32_t layers = UsualLayers,
                      Triggers triggers = Triggers::Hit, StartTouches atStart = StartTouches::Leave);

@@ -44,4 +44,20 @@ void OverlapBoxes(benchmark::State& state) {
     AimForTime(state, 8);
 }
 BENCHMARK(OverlapBoxes)->Name("4,000 box overlaps among static boxes");
+
+// As tools and hands aim through a heap of loose pieces.
+void Casts(benchmark::State& state) {
+    SmallWorld world;
+    for (int i = 0; i < 2000; ++i)
+        world.Ball({float(i % 20) * 0.1f, float(i / 20 % 10) * 0.1f, float(i / 200) * 0.1f}, 0.06f);
+    RaycastHit hit;
+    for (auto _ : state)
+        for (int i = 0; i < 1000; ++i) {
+            Vector3 from{float(i % 20) * 0.1f, float(i / 20) * 0.02f, -1}, way{0, 0.01f, 1};
+            benchmark::DoNotOptimize(Physics::Raycast(from, way, hit, 3));
+            benchmark::DoNotOptimize(Physics::SphereCast(from, 0.05f, way, hit, 3));
+        }
+    AimForTime(state, 8);
+}
+BENCHMARK(Casts)->Name("1,000 rays and spheres into a heap");
 }

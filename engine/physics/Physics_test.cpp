@@ -86,6 +86,20 @@ TEST_CASE("a cast does not hit what it starts in") {
     Physics::SortByDistance(std::span(hits).first(count));
     CHECK(hits[1].distance == 0);
     CHECK(hits[2].collider == &wall);
+    REQUIRE(Physics::SphereCast({1.2f, 0, 0}, 0.5f, Right, hit, Physics::Anywhere, Physics::UsualLayers,
+                                Physics::Triggers::Hit, {}, Physics::StartTouches::Report));
+    CHECK(hit.distance == 0);
+}
+
+TEST_CASE("a box that a ray misses doesn't change what it hit before") {
+    SmallWorld world;
+    for (float x = 0; x < 10; x += 2) world.Box({x, 0, 0}, {1, 1, 1});
+    world.Box({0, -3, 0}, {100, 1, 100});
+    for (float x = 0; x < 10; x += 2) {
+        RaycastHit hit;
+        REQUIRE(Physics::Raycast({x, 0.1f, 0}, {0.1f, -0.4f, 1}, hit)); // begins in one
+        CHECK(Near(hit.normal, Up));
+    }
 }
 
 TEST_CASE("meshes are one-sided, unless back faces are asked for") {
@@ -105,7 +119,7 @@ TEST_CASE("meshes are one-sided, unless back faces are asked for") {
     CHECK(Physics::CheckSphere({0.3f, -0.1f, 0}, 0.2f)); // overlaps know no sides
 }
 
-TEST_CASE("layers, triggers and the size of the buffer choose the results") {
+TEST_CASE("layers, triggers, a filter and the size of the buffer choose the results") {
     SmallWorld world;
     for (int i = 0; i < 5; ++i) world.Box({0, float(i) * 2, 0}, {1, 1, 1});
     Collider& ignored = world.Box({0, 20, 0}, {1, 1, 1});
@@ -125,6 +139,12 @@ TEST_CASE("layers, triggers and the size of the buffer choose the results") {
     trigger.SetEnabled(false);
     CHECK(Physics::RaycastAll(top, Down, many, Physics::Anywhere, 1u << 5) == 0);
     CHECK(trigger.GetBounds().max.y == doctest::Approx(18.5));
+
+    auto isLow = [](const RaycastHit& hit) { return hit.point.y < 5; };
+    RaycastHit hit;
+    REQUIRE(Physics::Raycast(top, Down, hit, Physics::Anywhere, ~0u, Physics::Triggers::Hit, isLow));
+    CHECK(hit.point.y == doctest::Approx(4.5));
+    CHECK_FALSE(Physics::Raycast(top, Down, 25, ~0u, Physics::Triggers::Hit, isLow));
 }
 
 TEST_CASE("overlaps, closest points and penetration") {

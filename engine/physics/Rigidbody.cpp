@@ -136,11 +136,6 @@ void Rigidbody::SetCenterOfMass(Vector3 local) {
     _massCenterSet = _shapeStale = true;
 }
 
-void Rigidbody::ResetCenterOfMass() {
-    _massCenterSet = false;
-    _shapeStale = true;
-}
-
 // Pushes. All of them become forces, which the simulation gathers until its next step.
 
 void Rigidbody::AddForce(Vector3 force, ForceMode mode) {

@@ -61,7 +61,6 @@ public:
 
     Vector3 CenterOfMass() const;        // in the world
     void SetCenterOfMass(Vector3 local); // else it follows from the colliders
-    void ResetCenterOfMass();
 
     // All act in the next physics step, also when a velocity is set before it.
     void AddForce(Vector3 force, ForceMode mode = ForceMode::Force);

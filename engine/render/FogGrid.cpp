@@ -74,8 +74,7 @@ void main() {
         vec3 light = (skyLight.rgb + groundLight.rgb) * 0.5;
         if (sun.y > 0) light += Glow(GetLight(0), p, size) * SunShadow(p, vec3(0));
         for (uint n = uint(sun.y); n < uint(sun.z); ++n) light += Glow(GetLight(n), p, size);
-        int slice = int(clamp(log2(max(depth, 0.001)) * cellScale.z + cellScale.w, 0, 23));
-        uvec4 list = sun.w < 0 ? uvec4(~0u) : cells[(slice * 9 + lampColumn.y) * 16 + lampColumn.x];
+        uvec4 list = LampsIn(lampColumn, depth);
         uint lamp = list.x & 255u, withoutShadow = uint(max(sun.w, 0));
         if (lamp < withoutShadow) do {
             Light shining = GetLight(lamp);

@@ -131,8 +131,6 @@ void OpenGpu(std::function<void(bool take)> makeCurrent) {
     s_peer->open = true;
 }
 
-bool IsGpuOpen() { return TheGpu().makeCurrent != nullptr; }
-
 namespace Graphics {
 
 void Open() {

@@ -14,7 +14,6 @@ public:
 
 // A device that a window made. `makeCurrent` gets whether this thread takes the context or lets go of it.
 void OpenGpu(std::function<void(bool take)> makeCurrent);
-bool IsGpuOpen();
 
 // An OpenGL object that is deleted with its owner, on whatever thread that happens.
 class GpuName {

@@ -92,13 +92,7 @@ std::shared_ptr<Material> LoadAsset(const Json& source, const Material*) {
 
     auto material = std::make_shared<Material>();
     material->name = std::filesystem::path(path).filename();
-    Json json = Json::Load(file);
-    try {
-        Read(json, *material);
-    } catch (const JsonError& error) {
-        std::string reason = error.what();
-        throw JsonError(reason.starts_with("line ") ? file + ":" + reason.substr(5) : reason);
-    }
+    Assets::InFile(file, [&] { Read(Json::Load(file), *material); });
     Assets::Remember(material.get(), path);
     return (*s_loaded)[path] = material;
 }

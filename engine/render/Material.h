@@ -20,7 +20,6 @@ public:
 
     std::string name;
 
-    const std::string& ShaderName() const { return _shader; }
     void SetShader(std::string_view shader);
     const Shader& GetShader() const; // "Lit" when there is none of that name
 

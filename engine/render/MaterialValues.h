@@ -56,7 +56,6 @@ public:
     float GetFloat(ValueName name, float otherwise = 0) const {
         return GetVector(name, {otherwise, 0, 0, 0}).x;
     }
-    bool HasKeyword(ValueName name) const { return GetFloat(name) != 0; }
 
     void Remove(ValueName name);
     void Clear() { _values.clear(), ++_version; }

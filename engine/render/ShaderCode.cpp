@@ -1,6 +1,10 @@
 #include "engine/render/ShaderCode.h"
 
+#include "engine/render/LightCells.h"
 #include "engine/render/Shader.h"
+#include "engine/render/ShadowAtlas.h"
+
+#include <fmt/format.h>
 
 namespace {
 
@@ -160,6 +164,15 @@ void Emboss(inout Surface s, float height) {
 }
 )glsl";
 
+// Sizes that these programs share with the C++ code.
+std::string LampSizes() {
+    static_assert(LightCells::Most == sizeof(uint32_t[4]), "a cell is one uvec4");
+    return fmt::format("const float AtlasSize = {}, SpotSize = {}, FaceSize = {}, NearPlane = {};\n"
+                       "const int CellColumns = {}, CellRows = {}, CellSlices = {};\n",
+                       ShadowAtlas::Size, ShadowAtlas::SpotSize, ShadowAtlas::FaceSize,
+                       ShadowAtlas::NearPlane, LightCells::Columns, LightCells::Rows, LightCells::Slices);
+}
+
 constexpr const char* Lamps = R"glsl(
 struct Light {
     vec4 place;     // or, of a sun, the way to it; w: 1 / range²
@@ -174,7 +187,11 @@ Light GetLight(uint number) {
                  texelFetch(lights, at + 3));
 }
 // For each cell of the view up to 16 lights, a byte each; 255 ends the list.
-layout(std140, binding = 2) uniform Cells { uvec4 cells[16 * 9 * 24]; };
+layout(std140, binding = 2) uniform Cells { uvec4 cells[CellSlices * CellRows * CellColumns]; };
+uvec4 LampsIn(ivec2 column, float depth) {
+    int slice = int(clamp(log2(max(depth, 0.001)) * cellScale.z + cellScale.w, 0, CellSlices - 1));
+    return sun.w < 0 ? uvec4(~0u) : cells[(slice * CellRows + column.y) * CellColumns + column.x];
+}
 uint NextLamp(inout uvec4 list) {
     list = (list >> 8) | uvec4(list.yzw << 24, 0xff000000u);
     return list.x & 255u;
@@ -182,7 +199,7 @@ uint NextLamp(inout uvec4 list) {
 layout(binding = 0) uniform sampler2DShadow shadowAtlas;
 
 float SoftShadow(vec3 p, vec4 area) {
-    const float pixel = 0.75 / 4096;
+    const float pixel = 0.75 / AtlasSize;
     float lit = 0;
     for (int i = 0; i < 4; ++i) {
         vec2 offset = (vec2(i & 1, i >> 1) * 2 - 1) * pixel;
@@ -195,9 +212,9 @@ float SoftShadow(vec3 p, vec4 area) {
 // pictures stand in two rows of three. All is computed rather than read: reading costs more.
 float Shadow(Light light, vec3 position, vec3 normal) {
     bool around = light.direction.w == 0;
-    float size = (around ? 256.0 : 512.0) / 4096, slope = light.shadow.z;
+    float size = (around ? FaceSize : SpotSize) / AtlasSize, slope = light.shadow.z;
     vec3 from = position - light.place.xyz;
-    from += normal * (length(from) * slope * 4 / 4096 / size);
+    from += normal * (length(from) * slope * 4 / AtlasSize / size);
 
     vec3 f = light.direction.xyz, r = normalize(cross(abs(f.y) < 0.99 ? vec3(0, 1, 0) : vec3(0, 0, 1), f));
     vec3 p = vec3(dot(from, r), dot(from, cross(f, r)), dot(from, f));
@@ -210,15 +227,14 @@ float Shadow(Light light, vec3 position, vec3 normal) {
         origin += size * vec2(x ? 0 : y ? 1 : 2, (x ? side.x : y ? side.y : side.z) < 0);
     }
     vec2 at = origin + (p.xy / (p.z * slope) * 0.5 + 0.5) * size;
-    float range = inversesqrt(light.place.w), near = 0.08;
-    float border = 1.5 / 4096;
-    float depth = range / (range - near) * (1 - near / p.z);
+    float range = inversesqrt(light.place.w), border = 1.5 / AtlasSize;
+    float depth = range / (range - NearPlane) * (1 - NearPlane / p.z);
     return SoftShadow(vec3(at, depth), vec4(origin + border, origin + size - border));
 }
 
 float SunShadow(vec3 position, vec3 normal) {
     vec4 p = sunShadow * vec4(position + normal * sun.x * 2, 1);
-    return SoftShadow(p.xyz, vec4(vec2(1.5 / 4096), vec2(0.5 - 1.5 / 4096)));
+    return SoftShadow(p.xyz, vec4(vec2(1.5 / AtlasSize), vec2(0.5 - 1.5 / AtlasSize)));
 }
 
 )glsl";
@@ -268,9 +284,7 @@ vec3 Illuminate(Surface s) {
     for (uint i = uint(sun.y); i < uint(sun.z); ++i) light += Shine(GetLight(i), s, reflective, Sun);
 #endif
     float depth = dot(s.position - cameraPosition.xyz, cameraForward.xyz);
-    int slice = int(clamp(log2(max(depth, 0.001)) * cellScale.z + cellScale.w, 0, 23));
-    ivec2 column = ivec2(gl_FragCoord.xy * cellScale.xy);
-    uvec4 list = sun.w < 0 ? uvec4(~0u) : cells[(slice * 9 + column.y) * 16 + column.x];
+    uvec4 list = LampsIn(ivec2(gl_FragCoord.xy * cellScale.xy), depth);
     uint lamp = list.x & 255u, withoutShadow = uint(max(sun.w, 0));
     // Software that stands in for a graphics card does the work of all branches, hence a loop for each kind of
     // lamp; and that of one round too many, unless the loop asks at its end.
@@ -340,8 +354,8 @@ std::string FragmentCode(const Shader& shader, const std::string& defines) {
     if (shader.options.blend == Blend::Additive) code += "#define ADDITIVE\n";
     if (shader.options.isTwoSided) code += "#define TWO_SIDED\n";
     code = code + Common + Fragment + Patterns + Relief;
-    if (shader.options.isLit) code = code + Lamps + Lighting;
+    if (shader.options.isLit) code += LampSizes() + Lamps + Lighting;
     return code + shader.code + FragmentMain;
 }
 
-std::string LampCode() { return std::string(Version) + Common + Patterns + Lamps; }
+std::string LampCode() { return std::string(Version) + Common + Patterns + LampSizes() + Lamps; }

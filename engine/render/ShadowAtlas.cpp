@@ -16,9 +16,7 @@
 
 namespace {
 
-// The shaders know these sizes, and compute where a lamp looks as it is done here.
-constexpr int Size = 4096, Quarter = Size / 2, SpotSize = 512, FaceSize = 256;
-constexpr float NearPlane = 0.08f;
+constexpr int Quarter = ShadowAtlas::Size / 2;
 
 // Of a point light's picture. Its edges overlap a little, so that soft borders find what they need.
 constexpr float FaceAngle = 92;
@@ -30,7 +28,8 @@ float Slope(float angle) { return Sin(angle / 2 * DegToRad) / Cos(angle / 2 * De
 View ViewAlong(const Light& light, Vector3 forward, float angle) {
     Vector3 up = std::abs(forward.y) < 0.99f ? Vector3::Up() : Vector3::Forward();
     return View(light.transform.Position(), Quaternion::LookRotation(forward, up),
-                Matrix4::Perspective(angle, 1, NearPlane, light.range), NearPlane, light.range);
+                Matrix4::Perspective(angle, 1, ShadowAtlas::NearPlane, light.range), ShadowAtlas::NearPlane,
+                light.range);
 }
 }
 

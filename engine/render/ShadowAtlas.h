@@ -21,6 +21,11 @@ struct View;
 
 class ShadowAtlas {
 public:
+    // In pixels: the texture, and one picture of a spot and of a point light. The shaders get these from here, and
+    // compute where a lamp looks as it is done in ShadowAtlas.cpp.
+    static constexpr int Size = 4096, SpotSize = 512, FaceSize = 256;
+    static constexpr float NearPlane = 0.08f; // of a lamp's view
+
     // Gives lamps their places, the first ones first, and draws what changed. The sun stands first if at all.
     void Update(std::span<Lamp> lamps, const View& camera, float sunDistance);
 

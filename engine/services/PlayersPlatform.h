@@ -111,7 +111,6 @@ public:
 
     // What the platform knows of connected gamepads, as numbers of its own list of makes.
     virtual bool StartGamepads() { return false; }
-    virtual void StopGamepads() {}
     virtual std::vector<int> GamepadTypes() { return {}; }
 
     // Lobbies. Whoever creates one also enters it.

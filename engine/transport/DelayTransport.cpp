@@ -5,7 +5,9 @@ DelayTransport::DelayTransport(std::unique_ptr<Transport> inner, std::function<d
     _inner->onClientConnected = [this] { onClientConnected(); };
     _inner->onClientData = [this](Bytes message, int channel) { onClientData(message, channel); };
     _inner->onClientDisconnected = [this] { onClientDisconnected(); };
-    _inner->onClientError = [this](const std::string& reason) { onClientError(reason); };
+    _inner->onClientError = [this](ClientFault fault, const std::string& reason) {
+        onClientError(fault, reason);
+    };
     _inner->onServerConnected = [this](int id, const std::string& address) {
         onServerConnected(id, address);
     };

@@ -40,7 +40,7 @@ void StreamClient::Receive(double now) {
         _owner.onClientConnected();
     }
     DeliverInbox();
-    if (_stream->Ended()) End(_stream->Fault());
+    if (_stream->Ended()) End(ClientFault::Other, _stream->Fault());
 }
 
 void StreamClient::ReceiveDatagram(std::span<const uint8_t> datagram, double now) {
@@ -76,12 +76,12 @@ void StreamClient::Flush(double now) {
     if (_ended) return;
     if (_connected) {
         _stream->Flush(now, _sendDatagram);
-        if (_stream->Ended()) End(_stream->Fault());
+        if (_stream->Ended()) End(ClientFault::Other, _stream->Fault());
         return;
     }
     if (_giveUpAt < 0) _giveUpAt = now + _connectTimeout;
     if (now >= _giveUpAt && _askedInAll >= FewQuestions) {
-        End(fmt::format("no answer from {}:{}", _server.Host(), _server.port));
+        End(ClientFault::NoAnswer, fmt::format("no answer from {}:{}", _server.Host(), _server.port));
         return;
     }
     if (now < _askAt) return;
@@ -100,9 +100,9 @@ void StreamClient::Disconnect(double now) {
     if (_connected) _owner.onClientDisconnected();
 }
 
-void StreamClient::End(const std::string& fault) {
+void StreamClient::End(ClientFault fault, const std::string& reason) {
     if (_ended) return;
     _ended = true;
-    if (!fault.empty()) _owner.onClientError(fault);
+    if (!reason.empty()) _owner.onClientError(fault, reason);
     _owner.onClientDisconnected();
 }

@@ -7,6 +7,7 @@
 #include <memory>
 
 class Transport;
+enum class ClientFault : uint8_t;
 
 class StreamClient {
 public:
@@ -28,7 +29,7 @@ private:
     void ReceiveDatagram(std::span<const uint8_t> datagram, double now);
     bool ReadAnswer(std::span<const uint8_t> datagram, double now);
     void DeliverInbox();
-    void End(const std::string& fault);
+    void End(ClientFault fault, const std::string& reason);
 
     Transport& _owner;
     std::unique_ptr<DatagramSocket> _socket;

@@ -25,7 +25,8 @@ int StreamTransport::GetMaxPacketSize(int channel) {
 void StreamTransport::ClientConnect(const std::string& address) {
     // "192.168.1.5", or "192.168.1.5:7778" for a server on another port than usual.
     if (auto uri = Uri::Parse(_scheme + "://" + address)) return ClientConnect(*uri);
-    RefuseConnect(fmt::format("'{}' is no address; write it like 192.168.1.5 or 192.168.1.5:7778", address));
+    RefuseConnect(ClientFault::BadAddress,
+                  fmt::format("'{}' is no address; write it like 192.168.1.5 or 192.168.1.5:7778", address));
 }
 
 void StreamTransport::ClientConnect(const Uri& uri) {
@@ -42,16 +43,18 @@ void StreamTransport::Connect(const std::string& host, int toPort) {
         return;
     }
     auto ip = Resolve(host);
-    if (!ip) return RefuseConnect(fmt::format("no computer called '{}' was found", host));
+    if (!ip)
+        return RefuseConnect(ClientFault::UnknownName,
+                             fmt::format("no computer called '{}' was found", host));
     std::string error;
     auto socket = OpenSocket(0, error);
-    if (!socket) return RefuseConnect(error);
+    if (!socket) return RefuseConnect(ClientFault::Other, error);
     _client = std::make_shared<StreamClient>(*this, std::move(socket), Address{*ip, uint16_t(toPort)},
                                              _newKey(), _clock(), connectTimeout, timeout);
 }
 
-void StreamTransport::RefuseConnect(const std::string& reason) {
-    onClientError(reason);
+void StreamTransport::RefuseConnect(ClientFault fault, const std::string& reason) {
+    onClientError(fault, reason);
     onClientDisconnected();
 }
 

@@ -61,7 +61,7 @@ protected:
 
 private:
     void Connect(const std::string& host, int port);
-    void RefuseConnect(const std::string& reason);
+    void RefuseConnect(ClientFault fault, const std::string& reason);
 
     std::string _scheme;
     std::function<double()> _clock;

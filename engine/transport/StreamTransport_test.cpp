@@ -19,7 +19,7 @@ struct Notes {
     explicit Notes(Transport& transport) {
         transport.onClientConnected = [this] { lines.push_back("connected"); };
         transport.onClientDisconnected = [this] { lines.push_back("disconnected"); };
-        transport.onClientError = [this](const std::string& reason) { lines.push_back(reason); };
+        transport.onClientError = [this](ClientFault, const std::string& reason) { lines.push_back(reason); };
         transport.onServerConnected = [this, &transport](int id, const std::string& address) {
             transport.ServerTrust(id);
             lines.push_back(fmt::format("{} connected from {}", id, address));

@@ -20,6 +20,9 @@
 #include <span>
 #include <string>
 
+// Why a client has no connection.
+enum class ClientFault : uint8_t { BadAddress, UnknownName, NoAnswer, Other };
+
 class Transport {
 public:
     static constexpr int Reliable = 0;   // every message arrives, in order
@@ -79,7 +82,7 @@ public:
     std::function<void()> onClientConnected = [] {};
     std::function<void(Bytes message, int channel)> onClientData = [](auto&&...) {};
     std::function<void()> onClientDisconnected = [] {};
-    std::function<void(const std::string& reason)> onClientError = [](auto&&...) {};
+    std::function<void(ClientFault fault, const std::string& reason)> onClientError = [](auto&&...) {};
 
     std::function<void(int connection, const std::string& address)> onServerConnected = [](auto&&...) {};
     std::function<void(int connection, Bytes message, int channel)> onServerData = [](auto&&...) {};

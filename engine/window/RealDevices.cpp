@@ -79,7 +79,17 @@ void RealDevices::NameKeys() {
     }
 }
 
+void RealDevices::SetFocus(bool hasFocus) {
+    _hasFocus = hasFocus;
+    if (hasFocus) return;
+    _keyboard.LetGo();
+    _mouse.LetGo();
+    for (auto& [id, pad] : _gamepads) pad.device->LetGo();
+}
+
 bool RealDevices::Handle(const SDL_Event& event) {
+    bool isMouse = event.type >= SDL_MOUSEMOTION && event.type <= SDL_MOUSEWHEEL;
+    if (isMouse && !_hasFocus) return true;
     switch (event.type) {
     case SDL_KEYDOWN:
     case SDL_KEYUP:

@@ -17,6 +17,9 @@ public:
     // False for an event that is not about input.
     bool Handle(const SDL_Event& event);
 
+    // While other windows have the focus, nothing is held and the mouse is theirs.
+    void SetFocus(bool hasFocus);
+
 private:
     struct Gamepad {
         InputDevice* device;
@@ -30,6 +33,7 @@ private:
 
     InputDevice& _keyboard;
     InputDevice& _mouse;
+    bool _hasFocus = true;
     InputDevice* _touch = nullptr; // from the first touch on
     int64_t _finger = -1;          // the one that points
     std::map<int32_t, Gamepad> _gamepads;

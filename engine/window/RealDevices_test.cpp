@@ -46,3 +46,40 @@ TEST_CASE("what the machine's devices do reaches Input") {
     CHECK(mouse.Find("delta")->Vector() == Vector2(5, -3));       // up is positive
     CHECK(mouse.Find("scroll")->Vector().y == -1);
 }
+
+TEST_CASE("while another window has the focus, nothing is held, and the mouse is not ours") {
+    Peer peer({.name = "desk"});
+    Peer::Scope scope(peer);
+    RealDevices devices;
+    const InputDevice& mouse = *Input::Current().Latest("Mouse");
+    auto press = [&] {
+        SDL_Event event{};
+        event.type = SDL_KEYDOWN;
+        event.key.keysym.scancode = SDL_SCANCODE_W;
+        devices.Handle(event);
+        event = {};
+        event.type = SDL_MOUSEBUTTONDOWN;
+        event.button.button = SDL_BUTTON_LEFT;
+        devices.Handle(event);
+        event = {};
+        event.type = SDL_MOUSEMOTION;
+        event.motion.xrel = 5;
+        devices.Handle(event);
+        peer.Frame(0.02);
+    };
+    auto isUsed = [&] {
+        return std::pair(mouse.Find("leftButton")->IsHeld(), mouse.Find("delta")->Vector().x == 5);
+    };
+    press();
+    CHECK(isUsed() == std::pair(true, true));
+    CHECK(Input::Current().IsHeld(Key::W));
+    devices.SetFocus(false);
+    peer.Frame(0.02);
+    CHECK(isUsed() == std::pair(false, false));
+    CHECK(!Input::Current().IsHeld(Key::W));
+    press();
+    CHECK(isUsed() == std::pair(false, false));
+    devices.SetFocus(true);
+    press();
+    CHECK(isUsed() == std::pair(true, true));
+}

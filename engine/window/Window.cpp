@@ -16,6 +16,7 @@ namespace {
 
 struct PeerWindow {
     std::unique_ptr<Window> window;
+    Event<bool&> closeAsked;
 };
 PeerLocal<PeerWindow> s_window;
 
@@ -70,6 +71,7 @@ Window* Window::Current() { return s_window->window.get(); }
 Window::Window(SDL_Window* window) : _window(window), _devices(std::make_unique<RealDevices>()) {
     Vector2Int size = Size();
     Screen::SetSize(size.x, size.y);
+    _devices->SetFocus(HasFocus());
     ReadClipboard();
 }
 
@@ -92,6 +94,32 @@ Vector2Int Window::PictureSize() const {
     return Mode() == WindowMode::Borderless && _borderlessSize.x > 0 ? _borderlessSize : Size();
 }
 
+// Where a window can be seen whole: its frame takes some of the display, too.
+static SDL_Rect RoomFor(SDL_Window* window) {
+    int top, left, bottom, right;
+    SDL_Rect room{};
+    SDL_GetWindowBordersSize(window, &top, &left, &bottom, &right);
+    SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(window), &room);
+    return {room.x + left, room.y + top, room.w - left - right, room.h - top - bottom};
+}
+
+static void Place(SDL_Window* window, Vector2Int size) {
+    SDL_Rect room = RoomFor(window);
+    size = {std::min(size.x, room.w), std::min(size.y, room.h)};
+    SDL_SetWindowSize(window, size.x, size.y);
+    SDL_SetWindowPosition(window, room.x + (room.w - size.x) / 2, room.y + (room.h - size.y) / 2);
+}
+
+// The desktop adds the frame after the window has got its place.
+void Window::StayOnDisplay() {
+    if (Mode() != WindowMode::Windowed) return;
+    SDL_Rect room = RoomFor(_window);
+    Vector2Int size, corner;
+    SDL_GetWindowSize(_window, &size.x, &size.y);
+    SDL_GetWindowPosition(_window, &corner.x, &corner.y);
+    if (size.x > room.w || size.y > room.h || corner.y < room.y) Place(_window, size);
+}
+
 void Window::SetMode(WindowMode mode, DisplayMode picture) {
     if (mode == WindowMode::Borderless) {
         _borderlessSize = picture.size;
@@ -104,10 +132,8 @@ void Window::SetMode(WindowMode mode, DisplayMode picture) {
         SDL_SetWindowFullscreen(_window, SDL_WINDOW_FULLSCREEN);
     } else {
         SDL_SetWindowFullscreen(_window, 0);
-        SDL_SetWindowSize(_window, picture.size.x, picture.size.y);
-        // Its corner stayed: a larger one would hang over the display's edge.
-        int middle = int(SDL_WINDOWPOS_CENTERED_DISPLAY(SDL_GetWindowDisplayIndex(_window)));
-        SDL_SetWindowPosition(_window, middle, middle);
+        SDL_RestoreWindow(_window);
+        Place(_window, picture.size);
     }
 }
 
@@ -135,6 +161,14 @@ void Window::SetSwapInterval(int interval) {
     SDL_GL_SetSwapInterval(interval);
 }
 
+Event<bool&>& Window::CloseAsked() { return s_window->closeAsked; }
+
+void Window::ClickClose() {
+    bool closes = true;
+    CloseAsked().Raise(closes);
+    if (closes) Peer::Current().RequestQuit();
+}
+
 bool Window::HasFocus() const { return SDL_GetWindowFlags(_window) & SDL_WINDOW_INPUT_FOCUS; }
 
 bool Window::IsMinimized() const { return SDL_GetWindowFlags(_window) & SDL_WINDOW_MINIMIZED; }
@@ -147,11 +181,12 @@ void Window::PollEvents(const std::function<void(const SDL_Event&)>& handler) {
 void Window::Update() {
     PollEvents([&](const SDL_Event& event) {
         if (event.type == SDL_QUIT) {
-            Peer::Current().RequestQuit();
+            ClickClose();
         } else if (event.type == SDL_WINDOWEVENT) {
+            StayOnDisplay();
             uint8_t what = event.window.event;
             if (what == SDL_WINDOWEVENT_FOCUS_GAINED || what == SDL_WINDOWEVENT_FOCUS_LOST)
-                focusChanged.Raise(what == SDL_WINDOWEVENT_FOCUS_GAINED);
+                _devices->SetFocus(what == SDL_WINDOWEVENT_FOCUS_GAINED);
         } else if (event.type == SDL_CLIPBOARDUPDATE) {
             ReadClipboard();
         } else if (!_devices->Handle(event)) {

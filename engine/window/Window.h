@@ -40,7 +40,10 @@ public:
     void SetSwapInterval(int interval); // 0: as fast as it goes, 1: with the display, 2: every other time
     bool HasFocus() const;
     bool IsMinimized() const;
-    Event<bool> focusChanged;
+
+    // A player clicks its close button, which ends the program unless somebody has a question first.
+    static Event<bool&>& CloseAsked();
+    static void ClickClose();
 
     // Everything that happened since the last call. The frame's input step does this; what is not for input
     // goes to `eventReceived`.
@@ -53,6 +56,7 @@ private:
     explicit Window(SDL_Window* window);
     void Update();  // in the frame's input step
     void Present(); // at its end
+    void StayOnDisplay();
     void FollowCursor();
     void ReadClipboard();
     friend struct WindowHooks;

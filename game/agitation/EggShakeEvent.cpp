@@ -27,10 +27,8 @@ PeerLocal<Ref<EggShakeEvent>> s_instance;
 PeerLocal<Event<float, float>> s_lightsShaken;
 
 std::vector<int> PickRandom(std::vector<int> ids, int count) {
-    Random& random = Peer::Current().GetRandom();
-    size_t picked = std::min(ids.size(), size_t(std::max(0, count)));
-    for (size_t i = 0; i < picked; ++i) std::swap(ids[i], ids[size_t(random.Int(int(i), int(ids.size())))]);
-    ids.resize(picked);
+    Shuffle(ids, Peer::Current().GetRandom());
+    ids.resize(std::min(ids.size(), size_t(std::max(0, count))));
     return ids;
 }
 }

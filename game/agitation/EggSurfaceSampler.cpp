@@ -12,18 +12,14 @@
 
 std::optional<EggSurfaceSampler::Spot> EggSurfaceSampler::Cast(Vector3 from, Vector3 direction, float reach,
                                                                bool* isFlesh) {
-    RaycastHit hits[32];
-    size_t count = Physics::RaycastAll(from, direction, hits, reach, ~0u, Physics::Triggers::Ignore);
-    const RaycastHit* first = nullptr;
-    for (const RaycastHit& hit : std::span(hits, count)) {
-        if (first && hit.distance >= first->distance) continue;
-        bool flesh = hit.collider->gameObject.GetInParents<EggTerrain>();
-        if (!flesh && !hit.collider->gameObject.GetInParents<EggShellChunk>()) continue;
-        first = &hit;
-        if (isFlesh) *isFlesh = flesh;
-    }
-    if (!first) return {};
-    return Spot{first->point, first->normal};
+    auto fleshAt = [](const RaycastHit& hit) { return hit.collider->gameObject.GetInParents<EggTerrain>(); };
+    auto isEgg = [&](const RaycastHit& hit) {
+        return fleshAt(hit) || hit.collider->gameObject.GetInParents<EggShellChunk>();
+    };
+    RaycastHit hit;
+    if (!Physics::Raycast(from, direction, hit, reach, ~0u, Physics::Triggers::Ignore, isEgg)) return {};
+    if (isFlesh) *isFlesh = fleshAt(hit);
+    return Spot{hit.point, hit.normal};
 }
 
 // Not beyond the middle, where the shell may be whole. A deep hole has nothing on the way there: then its walls.

@@ -331,7 +331,7 @@ TEST_CASE("whoever stands before a machine can use each of its parts" * doctest:
         player.LookAt(place);
         crew.Run(0.2);
         bool isFound = player.Do([&] {
-            auto target = player.Body()->GetItemHolder()->FindInteractTarget();
+            auto target = player.Body()->GetItemHolder()->AimsAt();
             return (target.interactable && &target.interactable->gameObject == &part.box->gameObject) ||
                    (target.station && &target.station->gameObject == &part.box->gameObject);
         });

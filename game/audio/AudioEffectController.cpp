@@ -97,11 +97,9 @@ bool AudioEffectController::TestOcclusion() const {
 
     const SoundFXRegistry* registry = SoundFXRegistry::Instance();
     uint32_t layers = registry ? registry->OcclusionMask() : 0;
-    RaycastHit hits[8];
-    size_t count = Physics::RaycastAll(from, way / distance, hits, distance, layers, Physics::Triggers::Hit);
     Transform& own = const_cast<Transform&>(transform).Root();
-    return std::any_of(hits, hits + count,
-                       [&](const RaycastHit& hit) { return !hit.collider->transform.IsUnder(own); });
+    return Physics::Raycast(from, way, distance, layers, Physics::Triggers::Hit,
+                            [&](const RaycastHit& hit) { return !hit.collider->transform.IsUnder(own); });
 }
 
 VoiceEffectProfile AudioEffectController::Target() const {

@@ -12,11 +12,6 @@ constexpr size_t Nobody = size_t(-1);
 
 size_t Draw(Random& random, size_t count) { return size_t(random.Int(0, int(count))); }
 
-template <class T>
-void Shuffle(std::vector<T>& list, Random& random) {
-    for (size_t last = list.size(); last-- > 1;) std::swap(list[last], list[Draw(random, last + 1)]);
-}
-
 struct Place {
     Renderer* screen;
     CctvFeed* feed;

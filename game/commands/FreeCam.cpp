@@ -8,8 +8,8 @@
 #include "engine/objects/Time.h"
 #include "engine/render/Camera.h"
 #include "game/hud/PlayerHUD.h"
-#include "game/menus/ConsoleWindow.h"
 #include "game/player/Player.h"
+#include "game/player/PlayerKeys.h"
 #include "game/player/camera/CinematicSequence.h"
 #include "game/player/camera/PlayerCamera.h"
 #include "game/settings/PlayerOptions.h"
@@ -52,9 +52,7 @@ void FreeCam::Enter() {
     _pitch.Rest(-Asin(Clamp(forward.y, -1.0f, 1.0f)) * RadToDeg);
     _fov.Rest(_restFov);
 
-    auto* input = player->GameplayInput();
-    _inputWasEnabled = input && input->map.IsEnabled();
-    if (input) input->Disable();
+    PlayerKeys::Hold(PlayerKeys::FreeCam, true);
     if (PlayerHUD* hud = PlayerHUD::Instance()) hud->SetCinematic(true);
     *s_active = true;
     LogInfo("[FreeCam] ON, speed {} m/s", FormatValue(_speed, "0.##"));
@@ -62,11 +60,11 @@ void FreeCam::Enter() {
 
 void FreeCam::Exit() {
     if (!std::exchange(*s_active, false)) return;
+    PlayerKeys::Hold(PlayerKeys::FreeCam, false);
     if (_player) {
         _player->SetSpectatorLook(false);
         PlayerHUD* hud = PlayerHUD::Instance();
         if (hud && !CinematicSequence::AnyPlaying()) hud->SetCinematic(false);
-        if (auto* input = _player->GameplayInput(); input && _inputWasEnabled) input->Enable();
     }
     if (_lens) {
         _lens->transform.SetLocalPosition(_restPosition);
@@ -81,22 +79,10 @@ void FreeCam::Exit() {
 // After the player's own eyes have taken their place.
 void FreeCam::LateUpdate() {
     if (!Active()) return;
-    if (!_player || !_lens) {
-        _player = nullptr;
-        _lens = nullptr;
-        *s_active = false;
-        return;
-    }
-    if (_player->GetCamera()->IsOverridden()) return Exit();
-    auto* input = _player->GameplayInput();
-    if (input && input->map.IsEnabled()) { // a closed menu or console gives it back
-        input->Disable();
-        _inputWasEnabled = true;
-    }
+    if (!_player || !_lens || _player->GetCamera()->IsOverridden()) return Exit();
 
     float dt = Time::UnscaledDelta();
-    bool hasControl = !ConsoleWindow::IsOpen() && Input::Current().cursorLock == CursorLock::Locked;
-    if (hasControl) Steer(ReadDevices(dt), dt);
+    if (PlayerKeys::OnlyHeldBy(PlayerKeys::FreeCam)) Steer(ReadDevices(dt), dt);
     Follow(dt);
 }
 

@@ -52,7 +52,6 @@ private:
     Vector3 _restPosition; // the lens's own, under the player's rig
     Quaternion _restRotation;
     float _restFov = 60;
-    bool _inputWasEnabled = false;
 
     float _speed = 0; // 0 before the first flight; later ones keep it
     struct Eased {    // what the view does, and what it was asked for

@@ -2,6 +2,7 @@
 
 #include "engine/objects/GameObject.h"
 #include "engine/render/Camera.h"
+#include "game/menus/GameMenu.h"
 #include "game/player/Player.h"
 #include "game/player/camera/CinematicCamera.h"
 #include "game/player/camera/CinematicSequence.h"
@@ -16,12 +17,6 @@ TEST_CASE("a developer's view flies off, and is back before a cutscene begins") 
     PlayingMember& host = crew.Host();
     host.Stand({0, 0, -17}, {0, 1.6f, 0});
     crew.Run(1);
-    auto fly = [&](double seconds) {
-        for (int frames = int(seconds * 50 + 0.5); frames > 0; --frames) {
-            host.Do([] { Input::Current().cursorLock = CursorLock::Locked; });
-            crew.Frame();
-        }
-    };
     auto eye = [&] { return host.Do([] { return Player::Local()->ViewCamera()->transform.Position(); }); };
     auto walks = [&] { return host.Do([] { return Player::Local()->GameplayInput()->map.IsEnabled(); }); };
     FreeCam& cam = *host.Do([] { return GameObject::Find<FreeCam>(); });
@@ -32,12 +27,12 @@ TEST_CASE("a developer's view flies off, and is back before a cutscene begins") 
     host.Do([&] { cam.Toggle(); });
     CHECK(host.Do(&FreeCam::Active));
     CHECK(!walks());
-    fly(0.1);
+    crew.Run(0.1);
     TakePicture(crew, host, "freecam-begin"); // no hat in the way
-    host.Hold(Key::W), host.Hold(Key::D); // no faster than with one of them
-    fly(1);
+    host.Hold(Key::W), host.Hold(Key::D);     // no faster than with one of them
+    crew.Run(1);
     host.Release(Key::W), host.Release(Key::D);
-    fly(2);
+    crew.Run(2);
     CHECK(Distance(eye(), own) == doctest::Approx(3).epsilon(0.03));
     CHECK(Distance(host.Body()->WorldPosition(), {0, 0, -17}) < 0.1f);
 
@@ -48,23 +43,29 @@ TEST_CASE("a developer's view flies off, and is back before a cutscene begins") 
             for (auto& device : Input::Current().Devices())
                 if (device->layout.Is("Mouse")) device->Set("scroll", {0, 1});
         });
-        fly(0.02);
+        crew.Run(0.02);
     }
     host.Hold(Key::E), host.Hold(Key::LeftShift), host.Hold(Key::UpArrow);
-    fly(0.2);
+    crew.Run(0.2);
     host.Release(Key::E), host.Release(Key::LeftShift), host.Release(Key::UpArrow);
-    fly(2);
+    crew.Run(2);
     CHECK(eye().y - before.y == doctest::Approx(3 * 1.953 * 4 * 0.2).epsilon(0.05));
     CHECK(Distance(host.Do([&] { return crown.transform.Position(); }), own) < 0.3f); // it stays on the head
     TakePicture(crew, host, "freecam");
 
-    // Nobody steers while the pointer is free.
+    // Nobody steers behind a menu, even with a gamepad, which needs no pointer there.
     before = eye();
-    host.Hold(Key::W);
-    host.Do([] { Input::Current().cursorLock = CursorLock::None; });
-    crew.Run(0.5);
-    host.Release(Key::W);
+    for (bool opens : {true, false}) {
+        host.Press("start");
+        host.Tilt("leftStick", {0, opens ? 1.0f : 0.0f});
+        crew.Run(0.5);
+        host.Press("start", false);
+        crew.Run(0.1);
+        CHECK(host.Do(&GameMenu::IsOpen) == opens);
+    }
     CHECK(Distance(eye(), before) < 0.05f);
+    CHECK(host.Do(&FreeCam::Active));
+    CHECK(!walks());
 
     // The cutscene glides from the player's own eyes, and has the view for itself.
     CinematicSequence& scene =

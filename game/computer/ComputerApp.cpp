@@ -9,6 +9,7 @@
 #include "engine/ui/canvas/UiText.h"
 #include "game/computer/ComputerStation.h"
 #include "game/daycycle/ShiftSummaryManager.h"
+#include "game/effects/ShuffleBag.h"
 
 #include <algorithm>
 
@@ -152,9 +153,7 @@ const ComputerApp* ComputerApp::PickPuzzlePrefab(const std::vector<Ref<ComputerA
     });
     if (bag.remaining.empty()) {
         bag.remaining = std::move(eligible);
-        for (size_t n = bag.remaining.size(); n > 1; --n)
-            std::swap(bag.remaining[size_t(random.Int(0, int(n)))], bag.remaining[n - 1]);
-        if (bag.remaining.back() == bag.lastDealt) std::swap(bag.remaining.front(), bag.remaining.back());
+        ShuffleBag(bag.remaining, bag.lastDealt);
     }
     bag.lastDealt = bag.remaining.back();
     bag.remaining.pop_back();

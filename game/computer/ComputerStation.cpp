@@ -7,6 +7,7 @@
 #include "engine/ui/layout/RectTransform.h"
 #include "game/computer/ComputerSystem.h"
 #include "game/facility/BadgeReader.h"
+#include "game/input/ActiveInput.h"
 #include "game/input/ControlGlyphs.h"
 #include "game/player/Player.h"
 #include "game/words/LocalizedText.h"
@@ -89,6 +90,8 @@ bool ComputerStation::ClaimsKey(Key key) const {
 }
 
 void ComputerStation::AddPrompts(std::vector<std::string>& into) const {
+    if (!keyboardOnly && ActiveInput::UsingGamepad())
+        into.push_back(ControlGlyphs::Prompt("LookStick", "Prompt_Pointer"));
     if (!keyboardOnly) into.push_back(ControlGlyphs::Prompt("LeftHandUse", "Prompt_Click"));
     for (ComputerApp* app : AllApps()) app->AddPrompts(into);
 }

@@ -55,8 +55,7 @@ void FridgeEggStock::ServerRestock() {
     if (!_eggPrefab) return;
     Random& random = Peer::Current().GetRandom();
     std::vector<GameObject*> points = SpawnPoints();
-    for (size_t left = points.size(); left > 1; --left)
-        std::swap(points[left - 1], points[size_t(random.Int(0, int(left)))]);
+    Shuffle(points, random);
     int fewest = std::max(_minEggs, 1), most = std::max(_maxEggs, fewest);
     points.resize(std::min(points.size(), size_t(random.Int(fewest, most + 1))));
     for (GameObject* point : points)

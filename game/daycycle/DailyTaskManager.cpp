@@ -56,6 +56,11 @@ bool DailyTaskManager::IsGarageUnlocked(const std::string& terminalId) {
 bool DailyTaskManager::IsGarageGated(const std::string& terminalId) {
     return Instance() && Instance()->_track->IsGarageGated(terminalId);
 }
+int DailyTaskManager::OrdersUntil(const std::string& terminalId) {
+    if (!Instance()) return 0;
+    return std::max(0,
+                    Instance()->_track->IndexOfStepUnlockingGarage(terminalId) + 1 - Instance()->_stepIndex);
+}
 
 // The present order
 

@@ -58,6 +58,7 @@ public:
     static bool IsCatalogGated(const std::string& catalog);
     static bool IsGarageUnlocked(const std::string& terminalId); // or a door with that id
     static bool IsGarageGated(const std::string& terminalId);    // some order opens it
+    static int OrdersUntil(const std::string& terminalId);       // that are left until one has opened it
     // Whether orders keep the door open or shut; none: they don't care. On the server.
     static std::optional<bool> ServerWantsDoorOpen(const std::string& doorId);
     static Event<>& ServerOnDoors(); // ask again

@@ -1,7 +1,6 @@
 #include "game/daycycle/DreamEggLedger.h"
 
 #include "engine/base/Log.h"
-#include "engine/net/NetworkIdentity.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
@@ -73,8 +72,7 @@ int DreamEggLedger::LifetimeFor(uint64_t player) const {
 
 // Each egg is worth money: nobody cracks them awake, or faster than they appear.
 void DreamEggLedger::CmdCrackedEgg(Connection& sender) {
-    const PlayerController* player =
-        sender.Player() ? sender.Player()->gameObject.Get<PlayerController>() : nullptr;
+    const PlayerController* player = PlayerController::Of(&sender);
     uint64_t id = player ? uint64_t(player->steamId) : 0;
     bool dreams = id != 0 && player->player && player->player->IsSleepingInBed();
     if (!dreams || !IsDreamTime() || BreakManager::IsChill()) return;

@@ -46,8 +46,7 @@ const std::vector<WorkCategory> Vices{Ragdoll, ArcadePlay, Gamble, Basket};
 
 // In a random order: each player gets another one.
 std::vector<WorkCategory> Shuffled(std::vector<WorkCategory> pool, Random& dice) {
-    for (int i = int(pool.size()) - 1; i > 0; --i)
-        std::swap(pool[size_t(i)], pool[size_t(dice.Int(0, i + 1))]);
+    Shuffle(pool, dice);
     return pool;
 }
 

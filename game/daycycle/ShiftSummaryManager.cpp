@@ -29,8 +29,7 @@ PeerLocal<Ref<ShiftSummaryManager>> s_instance;
 float ClockMinutes() { return BreakManager::Clock() ? BreakManager::Clock()->InGameMinutes() : 0; }
 
 uint64_t PlayerOf(const Connection* worker) {
-    const NetworkIdentity* object = worker ? worker->Player() : nullptr;
-    const PlayerController* player = object ? object->gameObject.Get<PlayerController>() : nullptr;
+    const PlayerController* player = PlayerController::Of(worker);
     return player ? player->steamId.Get() : 0;
 }
 

@@ -1,6 +1,5 @@
 #include "engine/base/Log.h"
 #include "engine/math/Scalar.h"
-#include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
@@ -192,8 +191,7 @@ bool ShiftSummaryManager::IsLocalPlayerReady() const {
 }
 
 void ShiftSummaryManager::CmdSetReady(Connection& sender, bool ready) {
-    const PlayerController* player =
-        sender.Player() ? sender.Player()->gameObject.Get<PlayerController>() : nullptr;
+    const PlayerController* player = PlayerController::Of(&sender);
     uint64_t id = player ? uint64_t(player->steamId) : 0;
     if (!_presented || id == 0 || IsReady(id) == ready) return;
     if (ready && _readyPlayers.Empty()) _firstReadyAt = Time::Unscaled();

@@ -73,7 +73,7 @@ public:
     void ApplyItemSaveData(const SaveData& data) override;
 
     Transform* InfoAnchor() override;
-    bool ShowInfo() const override { return !IsDormant() && !holder && !PickupLocked; }
+    bool ShowInfo() const override { return !IsDormant() && IsFree(); }
     std::string HoldTip() const override {
         return Super::HoldTip().empty() ? "Tip_CarryDeposit" : Super::HoldTip();
     }

@@ -48,6 +48,11 @@ bool YolkSpecimen::BreakingIsTheOrder() {
     return !step || step->verb == WorkOrderVerb::FindYolk;
 }
 
+std::string YolkSpecimen::StrikeTip() const {
+    if (!BreakingIsTheOrder()) return "Tip_YolkLater";
+    return BreakManager::IsSleepPhase() ? "Tip_YolkTomorrow" : "";
+}
+
 // What was dug loose above it would hide it from whoever strikes.
 void YolkSpecimen::SwallowPieces() const {
     constexpr float Around = 1;

@@ -9,7 +9,7 @@ class YolkSpecimen : public StrikeableDeposit {
 
 public:
     bool CanBeCarried() const override { return false; }
-    std::string StrikeTip() const override { return BreakingIsTheOrder() ? "" : "Tip_YolkLater"; }
+    std::string StrikeTip() const override;
 
 protected:
     void OnServerStart() override;

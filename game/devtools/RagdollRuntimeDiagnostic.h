@@ -15,9 +15,6 @@ struct RagdollBone;
 class RagdollRuntimeDiagnostic : public Component {
     COMPONENT(RagdollRuntimeDiagnostic, Component);
 
-public:
-    const std::string& LastReport() const { return lastReport; }
-
 protected:
     void Start() override;
     void LateUpdate() override;

@@ -7,15 +7,9 @@
 #include <utility>
 #include <vector>
 
-template <class T>
-void Shuffle(std::vector<T>& list) {
-    Random& random = Peer::Current().GetRandom();
-    for (size_t n = list.size(); n > 1; --n) std::swap(list[size_t(random.Int(0, int(n)))], list[n - 1]);
-}
-
 // What was dealt last doesn't come next, unless it also lies at the other end.
 template <class T>
 void ShuffleBag(std::vector<T>& bag, const T& lastDealt) {
-    Shuffle(bag);
+    Shuffle(bag, Peer::Current().GetRandom());
     if (bag.size() > 1 && bag.back() == lastDealt) std::swap(bag.front(), bag.back());
 }

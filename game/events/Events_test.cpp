@@ -1,10 +1,12 @@
 // The facility's own events, with its crew.
+#include "engine/data/Files.h"
 #include "engine/navigation/NavigationAgent.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/testing/TemporaryFolder.h"
+#include "engine/ui/canvas/UiText.h"
 #include "game/agitation/AgitationManager.h"
 #include "game/broadcast/PADirector.h"
 #include "game/broadcast/PAHistory.h"
@@ -18,6 +20,7 @@
 #include "game/events/damage/BurstPipe.h"
 #include "game/events/damage/LabFlood.h"
 #include "game/events/damage/PowerCutController.h"
+#include "game/events/objectives/EventObjectiveUI.h"
 #include "game/events/objectives/GoalEvent.h"
 #include "game/events/treats/HalloweenTreat.h"
 #include "game/events/treats/PizzaSlice.h"
@@ -39,6 +42,7 @@
 #include "game/settings/DebugConsole.h"
 #include "game/shell/EggSkin.h"
 #include "game/tools/Hammer.h"
+#include "game/words/LocalizationManager.h"
 
 #include <doctest/doctest.h>
 
@@ -76,6 +80,14 @@ std::string Running(PlayingMember& member) {
         for (const Ref<WorldEvent>& event : EventDirector::Instance()->Events())
             if (event->IsRunning()) running += event->EventId() + " ";
         return running;
+    });
+}
+
+// On the panel for the crew's task of the moment.
+std::string Panel(PlayingMember& member, const char* part) {
+    return member.Do([&]() -> std::string {
+        const GameObject& shown = GameObject::Find<EventObjectiveUI>()->transform.FindChild(part)->gameObject;
+        return shown.IsActive() ? *shown.Get<UiText>()->text : "";
     });
 }
 
@@ -304,6 +316,14 @@ TEST_CASE("the crew's tasks are passed or failed, and paid for" * doctest::test_
     CHECK(balance(host) + balance(guest) == total + 20000);
     CHECK(std::abs(balance(host) - balance(guest)) <= 1);
 
+    // What a shortage brings is counted before everybody's eyes.
+    facility.Force("ResourceShortageEvent");
+    host.Do([] { ResourcePricing::ServerBonusPaid().Raise(700); });
+    crew.Run(0.5);
+    CHECK(Panel(guest, "Card/Progress/Figure") == "+$7");
+    host.Do([] { EventDirector::Instance()->ServerEndAll("the test", false); });
+    crew.Run(0.5);
+
     // Who doesn't earn enough is sent to bed.
     facility.Force("HappyHourEvent");
     crew.Run(0.5);
@@ -316,6 +336,22 @@ TEST_CASE("the crew's tasks are passed or failed, and paid for" * doctest::test_
     crew.Run(0.5);
     CHECK(audit.Outcome() == EventObjectiveVerdict::Failed);
     CHECK(guest.Do(&BreakManager::IsSleepPhase));
+}
+
+TEST_CASE("with easy nights, nobody is sent to bed for a poor happy hour" * doctest::test_suite("events")) {
+    TemporaryFolder folder("easy");
+    WriteFile(folder / "settings.json", AsBytes(R"({"chillMode": 1})"));
+    CrewMember::hostFolder = folder.path;
+    Facility facility;
+    CrewMember::hostFolder.clear();
+    auto& [crew, host, guest] = facility;
+    facility.Force("HappyHourEvent");
+    crew.Run(0.5);
+    host.Do([] { BreakManager::Clock()->SetTime(18, 0); });
+    crew.Run(1);
+    CHECK(Panel(guest, "Card/Verdict") ==
+          guest.Do([] { return LocalizationManager::Get("HappyHour_FailedEasy"); }));
+    CHECK_FALSE(guest.Do(&BreakManager::IsSleepPhase));
 }
 
 TEST_CASE("an egg that has had enough shakes and answers, each time differently, but not into the void" *
@@ -490,4 +526,31 @@ TEST_CASE("a thousand days are planned, with events often enough to matter and r
     }
     CHECK(quiet > Days / 5);
     CHECK(quiet < Days / 2);
+}
+
+TEST_CASE("a story brings two or three of the events that only the day's plan brings, and quiet days") {
+    constexpr int Stories = 10, Days = 6;
+    int met = 0, quiet = 0;
+    for (int story = 1; story <= Stories; ++story) {
+        PlayerCrew crew(1, "content", uint32_t(story));
+        crew.Host().Do([&] {
+            EventDirector& director = *EventDirector::Instance();
+            for (int day = 1; day <= Days; ++day) {
+                director.ServerPlanDay();
+                bool any = false;
+                for (const Ref<WorldEvent>& event : director.Events()) {
+                    if (!director.IsPlannedToday(*event)) continue;
+                    any = true;
+                    met += !event->shakeConsequence; // the egg never answers with these
+                    EventHistory::Record(event->EventId(), day);
+                    EventHistory::SpendRhythm(day);
+                }
+                quiet += !any;
+                SaveManager::Instance()->SaveCheckpoint();
+            }
+        });
+    }
+    CHECK(met >= 2 * Stories);
+    CHECK(met <= 3 * Stories);
+    CHECK(quiet >= 2 * Stories);
 }

@@ -152,6 +152,29 @@ TEST_CASE("a badge opens its owner's door, and comes back") {
     CHECK_FALSE(seller.HasBadgeAuthoritative());
 }
 
+TEST_CASE("players who know about the cord are told about it again when they can't see the reader") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    BadgeReader& reader = ReaderOf(host, 1, "OuterReader");
+    StandBefore(host, reader);
+    for (int i = 0; i < 3; ++i) { // in, out, and in again
+        crew.Run(1);
+        host.Tap(Key::E);
+    }
+    crew.Run(1);
+    const Vector3 away{0.9f, 0, -20.8f}, slot = reader.transform.Position();
+    auto isTaut = [&] { return host.Do([&] { return host.Body()->GetCharacter()->IsTetherTaut(); }); };
+    for (bool sees : {true, false}) {
+        host.Stand(away, sees ? slot : 2 * away - slot);
+        crew.RunUntil(isTaut, 2);
+        crew.Run(0.5);
+        CHECK(BadgeOf(host).IsInReader());
+        CHECK(IsTold(host, "Tip_BadgeTether") == !sees);
+        StandBefore(host, reader);
+        crew.Run(1);
+    }
+}
+
 TEST_CASE("of two who reach for one reader, the earlier one gets it") {
     PlayerCrew crew(1);
     PlayingMember& slow = crew.Join({.delay = 0.15, .loss = 0.05});
@@ -173,6 +196,26 @@ TEST_CASE("of two who reach for one reader, the earlier one gets it") {
     crew.Leave(slow);
     crew.Run(1);
     CHECK_FALSE(ReaderOf(quick, 3, "OuterReader").HasBadge());
+}
+
+TEST_CASE("a badge that was in one reader when another refused it is in none") {
+    PlayerCrew crew(3);
+    PlayingMember &host = crew.Host(), &guest = crew[1], &friendly = crew[2];
+    StandBefore(guest, ReaderOf(guest, 2, "OuterReader"));
+    crew.Run(0.5);
+    guest.Tap(Key::E);
+    crew.Run(1.5);
+    BadgeReader &left = ReaderOf(host, 2, "OuterReader"), &asked = ReaderOf(host, 3, "OuterReader");
+    CHECK(SignedIn(host, left) == host.Body(1));
+
+    StandBefore(guest, ReaderOf(guest, 3, "OuterReader"));
+    host.Do([&] { asked.Locked = true; });
+    crew.Run(0.6);
+    guest.Tap(Key::E);
+    crew.Run(1.5);
+    CHECK_FALSE(left.HasBadgeAuthoritative());
+    CHECK_FALSE(asked.HasBadgeAuthoritative());
+    for (PlayingMember* member : {&host, &guest, &friendly}) CHECK(BadgeOf(*member, 1).IsPocketed());
 }
 
 TEST_CASE("a badge that is refused late, over a slow line, leaves the reader's display off") {

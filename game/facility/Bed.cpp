@@ -47,7 +47,8 @@ bool Bed::CanInteract(PlayerItemHolder& holder) {
 
 const char* Bed::WhyNot(const PlayerItemHolder& holder) const {
     if (!IsOf(holder.gameObject.GetInParents<Player>())) return "Tip_BedOfOther";
-    return BreakManager::IsSleepPhase() ? "" : "Tip_BedTooEarly";
+    if (BreakManager::IsSleepPhase()) return "";
+    return BreakManager::HasEndBegun() ? "Tip_BedDuringHunt" : "Tip_BedTooEarly";
 }
 
 void Bed::Interact(PlayerItemHolder& holder) {

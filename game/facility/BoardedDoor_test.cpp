@@ -1,14 +1,19 @@
 // The archive's door and the tunnel's mouth: nailed shut, knocked free by the crew, and remembered.
 #include "game/facility/BoardedDoor.h"
 
+#include "engine/audio/AudioSource.h"
 #include "engine/navigation/Navigation.h"
+#include "engine/net/NetworkClient.h"
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
+#include "game/broadcast/PAHistory.h"
 #include "game/facility/DoorNail.h"
 #include "game/facility/SwingDoor.h"
+#include "game/notices/testing/Told.h"
 #include "game/player/testing/PlayerCrew.h"
 #include "game/player/testing/TakePicture.h"
+#include "game/session/SessionMessages.h"
 #include "game/settings/DebugConsole.h"
 
 #include <algorithm>
@@ -68,6 +73,45 @@ TEST_CASE("boards fall when their nails are out, for joiners too, and saves nail
     crew.Run(1);
     CHECK(boardsUp(late, doorOf(late)) == 2);
     CHECK_FALSE(doorOf(late).Door()->IsOpen());
+}
+
+TEST_CASE("hands open and close the archive's door once its boards are off") {
+    PlayerCrew crew(1);
+    PlayingMember& me = crew.Host();
+    me.BeginShift();
+    crew.Run(150); // the announcer has said good morning
+    std::string earned;
+    me.Do([&] {
+        NetworkClient::OnMessage<AchievementMessage>(
+            [&](const AchievementMessage& message) { earned += message.id; });
+    });
+    BoardedDoor& door = me.Do([]() -> BoardedDoor& { return *GameObject::Find<BoardedDoor>(); });
+    auto press = [&](Vector3 from, Vector3 to) {
+        auto [feet, face] = me.Do(
+            [&] { return std::pair(door.transform.ToWorldPoint(from), door.transform.ToWorldPoint(to)); });
+        me.Stand({feet.x, 0, feet.z}, face);
+        crew.Run(0.8);
+        me.Tap(Key::E);
+        crew.Run(1.5);
+    };
+    press({0.1f, 0, 1.6f}, {0.1f, 1.35f, 0.2f}); // between two boards
+    CHECK_FALSE(door.Door()->IsOpen());
+    CHECK(LastTip(me) == "Tip_NailedShut");
+    for (int nail = 0; nail < 6; ++nail)
+        for (int i = 0; i < 3; ++i) me.Do([&] { door.RequestHitNail(nail); });
+    crew.Run(3);
+    press({0.1f, 0, 1.6f}, {0.1f, 1.35f, 0.2f});
+    CHECK(door.Door()->IsOpen());
+    CHECK(earned == "STAFF_ONLY");
+    CHECK(me.Do([] {
+        return std::ranges::any_of(GameObject::FindAll<AudioSource>(), [](const AudioSource* source) {
+            return source->IsPlaying() && source->clip->name == "Unlocked";
+        });
+    }));
+    crew.Run(40);
+    CHECK(me.Do([] { return PAHistory::TimesSaid("SecretDoorOpened"); }) == 1);
+    press({0.6f, 0, 1.2f}, {-0.75f, 1.2f, 0.75f}); // the leaf, which stands open
+    CHECK_FALSE(door.Door()->IsOpen());
 }
 
 TEST_CASE("the tunnel is boarded up until all nails are out") {

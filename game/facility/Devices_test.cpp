@@ -87,6 +87,16 @@ TEST_CASE("each device answers") {
     TakePicture(crew, gate.transform, {-3, 1.7f, -9}, {0, 2.4f, 0}, "gateway-open");
 }
 
+TEST_CASE("no device hides another on the same object") { // hands find only the first
+    PlayerCrew crew(1);
+    crew.Host().Do([] {
+        for (const Interactable* each : GameObject::FindAll<Interactable>(true)) {
+            CAPTURE(each->gameObject.name);
+            CHECK(each->gameObject.Get<Interactable>() == each);
+        }
+    });
+}
+
 TEST_CASE("friends see the hand at what a player uses") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];

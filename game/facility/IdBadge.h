@@ -64,6 +64,7 @@ private:
 
     bool IsOwn() const;
     void HoldOwner(bool holds);
+    bool IsReaderInSight() const;
     void CheckTautCord();
     void CheckAutoEject();
     void TakeAlong();

@@ -1,6 +1,9 @@
 // What the cord of a badge does to its owner, on that player's own peer.
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Layers.h"
 #include "engine/objects/Time.h"
+#include "engine/physics/Physics.h"
+#include "engine/render/Camera.h"
 #include "game/facility/BadgeReader.h"
 #include "game/facility/IdBadge.h"
 #include "game/facility/PlayerDeviceSync.h"
@@ -38,11 +41,21 @@ void IdBadge::HoldOwner(bool holds) {
         character->ClearTether();
 }
 
+bool IdBadge::IsReaderInSight() const {
+    static const uint32_t walls = Layers::Mask({"Default", "Ground", "Doors", "OpenDoors"});
+    const Camera* eye = Camera::Viewer();
+    const Vector3 slot = _currentReader->SlideInStart()->Position();
+    return eye && eye->Sees({slot, slot}) &&
+           !Physics::Linecast(eye->transform.Position(), slot, walls, Physics::Triggers::Ignore);
+}
+
+// Players who have taken a badge out before know how the cord lets go, but may have forgotten that it holds them.
 void IdBadge::CheckTautCord() {
     PlayerCharacter* character = IsOwn() ? _ownerPlayer->GetCharacter() : nullptr;
     bool isTaut = character && character->IsTetherTaut();
     if (std::exchange(_tetherWasTaut, isTaut) || !isTaut) return;
-    if (!Tips::HasSeen("Tip_BadgeTether")) Tips::Explain("Tip_BadgeTether", tetherTipCooldown, MostTips);
+    if (!Tips::HasSeen("Tip_BadgeTether") || !IsReaderInSight())
+        Tips::Explain("Tip_BadgeTether", tetherTipCooldown, MostTips);
     if (Time::Now() < _nextTetherTautSoundAt) return;
     _nextTetherTautSoundAt = Time::Now() + double(tetherTautResoundDelay);
     SoundFX::PlayAt(tetherTautSound, transform.Position());

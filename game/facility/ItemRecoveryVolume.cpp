@@ -31,8 +31,7 @@ void ItemRecoveryVolume::RecoverItemsInside() {
     if (!killBox) return LogError("[ItemRecoveryVolume] '{}': no KillBox to send items to", gameObject.name);
     int sent = 0;
     for (HeldItem* item : GameObject::FindAll<HeldItem>())
-        if (!item->holder && !item->PickupLocked && item->SavePersisted() && IsInside(*item))
-            sent += killBox->RecoverItem(*item);
+        if (item->IsFree() && item->SavePersisted() && IsInside(*item)) sent += killBox->RecoverItem(*item);
     if (sent > 0)
         LogInfo("[ItemRecoveryVolume] '{}': {} item(s) were inside on load, sent to the recovery point",
                 gameObject.name, sent);

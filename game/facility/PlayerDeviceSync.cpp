@@ -71,13 +71,15 @@ void PlayerDeviceSync::CmdBadgeInsert(Ref<BadgeReader> reader, double requestTim
     auto* player = gameObject.Get<Player>();
     bool isFree = reader && !reader->Locked && player && Badge() && Badge()->Reaches(*reader) &&
                   (!reader->HasBadgeAuthoritative() || requestTime < reader->InsertRequestTime());
+    // Either way it has left the reader where it was.
+    for (BadgeReader* other : GameObject::FindAll<BadgeReader>())
+        if (other != reader && other->SignedInPlayer() == player)
+            isFree ? other->ServerRemoveBadge(false) : other->ServerEvictBadge();
     if (!isFree) {
         if (Owner()) Send<&PlayerDeviceSync::TargetRejectBadgeInsert>(*Owner(), reader);
         return;
     }
     reader->ServerEvictBadge();
-    for (BadgeReader* other : GameObject::FindAll<BadgeReader>())
-        if (other != reader && other->SignedInPlayer() == player) other->ServerRemoveBadge(false);
     reader->ServerInsertBadge(*player, requestTime);
     Send<&PlayerDeviceSync::RpcBadgeInsert>(reader);
 }

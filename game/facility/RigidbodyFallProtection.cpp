@@ -35,7 +35,7 @@ bool RigidbodyFallProtection::MovesHere() const {
 }
 
 bool RigidbodyFallProtection::IsSeized() const {
-    return _item && (_item->holder || _item->PickupLocked || RobotCargo::IsCarried(*_item));
+    return _item && (!_item->IsFree() || RobotCargo::IsCarried(*_item));
 }
 
 void RigidbodyFallProtection::FixedUpdate() {

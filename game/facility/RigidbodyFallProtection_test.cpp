@@ -19,7 +19,7 @@ public:
 COMPONENT_CLASS(Earth) {}
 
 Rigidbody& AddBody(SmallWorld& world, Vector3 place) {
-    Rigidbody& body = SmallWorld::Free(world.Ball(place, 0.1f));
+    Rigidbody& body = SmallWorld::Free(world.Box(place, {0.2f, 0.2f, 0.2f}));
     body.gameObject.Add<RigidbodyFallProtection>();
     return body;
 }

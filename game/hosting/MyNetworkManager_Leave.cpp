@@ -4,6 +4,7 @@
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Time.h"
+#include "engine/transport/Transport.h"
 #include "game/daycycle/GameEndController.h"
 #include "game/devtools/PlaytestReport.h"
 #include "game/hosting/SteamLobby.h"
@@ -70,6 +71,14 @@ void MyNetworkManager::ServerKick(PlayerController* player) {
 
 // Disconnects
 
+static const char* WhyNotConnected() {
+    switch (NetworkClient::Fault()) {
+    case ClientFault::BadAddress: return "Error_BadAddress";
+    case ClientFault::UnknownName: return "Error_UnknownName";
+    default: return "Error_ConnectFailed";
+    }
+}
+
 void MyNetworkManager::OnServerDisconnect(Connection& client) {
     // What the leaver held or owned stays in the world; the rest of its objects go with it.
     if (!SessionState::Current().serverStopping && !client.IsLocal())
@@ -109,7 +118,7 @@ void MyNetworkManager::OnClientDisconnect() {
     if (lobby && lobby->currentLobbyID != 0) lobby->LeaveCurrentLobby();
     if (_returningToMenu || _quitting) return; // the screen stays as it is until the menu is there
     if (isHost) return LoadingScreen::Current().Hide();
-    if (reason.empty()) reason = wasLoading ? "Error_ConnectFailed" : "Error_ConnectionLost";
+    if (reason.empty()) reason = wasLoading ? WhyNotConnected() : "Error_ConnectionLost";
     if (wasLoading) SteamLobby::NotifyConnectFailed(reason);
     LoadingScreen::Current().ShowError(reason);
 }

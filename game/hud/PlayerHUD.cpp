@@ -97,7 +97,7 @@ void PlayerHUD::ShowThrowCharge(float charge) {
 }
 
 void PlayerHUD::ShowAtStation(Player& player, PlayerItemHolder& holder) {
-    Target target = holder.FindInteractTarget();
+    const Target& target = holder.AimsAt();
     bool canUse = target.kind == PlayerItemHolder::InteractTarget::Interactable ||
                   target.kind == PlayerItemHolder::InteractTarget::Pickup;
     Switch(interactIndicator, canUse);
@@ -110,7 +110,7 @@ void PlayerHUD::ShowAtStation(Player& player, PlayerItemHolder& holder) {
 
 void PlayerHUD::ShowOnFoot(Player& player, PlayerItemHolder& holder) {
     using enum PlayerItemHolder::InteractTarget;
-    Target target = holder.FindInteractTarget();
+    const Target& target = holder.AimsAt();
     const HeldItem* item = holder.CurrentItem();
     bool hasTarget = target.IsOfUse();
     Switch(interactIndicator, hasTarget || CanAct(item));
@@ -141,7 +141,7 @@ bool PlayerHUD::CanAct(const HeldItem* item) {
 }
 
 HoverOutlineTarget* PlayerHUD::OutlineOf(const Target& target) {
-    return target.hit.collider ? target.hit.collider->gameObject.GetInParents<HoverOutlineTarget>() : nullptr;
+    return target.thing ? target.thing->gameObject.GetInParents<HoverOutlineTarget>() : nullptr;
 }
 
 void PlayerHUD::Outline(Ref<HoverOutlineTarget>& current, HoverOutlineTarget* next) {

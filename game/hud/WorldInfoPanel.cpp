@@ -30,7 +30,7 @@ void WorldInfoPanel::LateUpdate() {
         _target = nullptr;
     } else if (Time::Now() >= _nextLook) {
         _nextLook = Time::Now() + LookInterval;
-        PlayerItemHolder::Target aimed = player->GetItemHolder()->FindInteractTarget();
+        const PlayerItemHolder::Target& aimed = player->GetItemHolder()->AimsAt();
         _target = FindTarget(*eye, aimed);
         _hindrance = Hindrance(*eye, aimed);
     }
@@ -63,7 +63,7 @@ Component* WorldInfoPanel::FindTarget(const Camera& eye, const PlayerItemHolder:
         auto* info = component ? component->gameObject.GetInParents<IWorldInfo>() : nullptr;
         return info && info->ShowInfo() ? dynamic_cast<Component*>(info) : nullptr;
     };
-    if (aimed.IsOfUse()) return infoAbove(aimed.hit.collider);
+    if (aimed.IsOfUse()) return infoAbove(aimed.thing.Get());
     // Whoever works with full hands and pockets needs no card beside the aim.
     constexpr float Thin = 0.01f;
     if (!Player::Local()->GetItemHolder()->CanTakeAnotherItem()) return infoAbove(Probe(eye, Thin));

@@ -2,6 +2,8 @@
 
 #include "engine/input/Input.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr float MouseMoveThreshold = 6; // pixels in one update: less is a table that shakes
@@ -26,8 +28,19 @@ void OnButtonPressed(const InputControl& control) {
         Set(false);
 }
 
+// A worn stick rests beside its middle, but never this far from it.
+bool IsStickMoved() {
+    const InputDevice* pad = Input::Current().Latest("Gamepad");
+    return pad && std::ranges::any_of(pad->Controls(), [](const InputControl& control) {
+               return control.parent && control.parent->kind == ControlKind::Stick && control.WasPressed();
+           });
+}
+
 void OnAfterUpdate() {
-    if (!s_state->usingGamepad) return;
+    if (!s_state->usingGamepad) {
+        if (IsStickMoved()) Set(true);
+        return;
+    }
     const InputDevice* mouse = Input::Current().Latest("Mouse");
     const InputControl* delta = mouse ? mouse->Find("delta") : nullptr;
     if (delta && delta->Vector().SqrLength() > MouseMoveThreshold * MouseMoveThreshold) Set(false);

@@ -48,13 +48,17 @@ TEST_CASE("prompts follow the device that was touched last") {
         bool usingGamepad;
         int changes;
     } steps[] = {
-        {"a stick is no button", [&] { pad.Set("leftStick", Vector2(1, 0)); }, false, 0},
+        {"a worn stick", [&] { pad.Set("leftStick", Vector2(0.4f, 0)); }, false, 0},
         {"a pad's button", [&] { pad.Set("buttonSouth", 1); }, true, 1},
         {"another one", [&] { pad.Set("buttonWest", 1); }, true, 1},
         {"a mouse that shakes", [&] { mouse.Set("delta", Vector2(6, 0)); }, true, 1},
         {"a mouse that moves", [&] { mouse.Set("delta", Vector2(5, 4)); }, false, 2},
         {"the pad again", [&] { pad.Set("rightTrigger", 1); }, true, 3},
         {"a key", [&] { keyboard.Set(Key::E, true); }, false, 4},
+        {"a stick", [&] { pad.Set("leftStick", Vector2(0.7f, -0.7f)); }, true, 5},
+        {"the mouse", [&] { mouse.Set("delta", Vector2(9, 0)); }, false, 6},
+        {"the same stick, which is still held", [&] { pad.Set("leftStick", Vector2(0.8f, -0.7f)); }, false,
+         6},
     };
     for (auto& step : steps) {
         INFO(std::string(step.what));

@@ -71,7 +71,7 @@ TEST_CASE("the balance machine shows the account of its badge") {
             return *screen.FindChild("Screen/Picture/On")->FindChild(part)->gameObject.Get<UiText>()->text;
         });
     };
-    CHECK(shown("Name") == "Account of Worker 1"); // no service knows names here
+    CHECK(shown("Name") == "Worker 1's account"); // no service knows names here
     CHECK(shown("Balance") == "$133.45");
     CHECK(shown("Income") == "$123.45");
     CHECK(shown("Expenses") == "$10.00");

@@ -88,8 +88,8 @@ bool MachineIntake::LiesAt(const Ref<GameObject>& place, bool isGoods) const {
     return std::ranges::any_of(std::span(found, count), [&](const Collider* each) {
         const auto* item = each->gameObject.GetInParents<HeldItem>();
         const auto* filled = dynamic_cast<const IDepositable*>(item);
-        return item && Buys(item) == isGoods && (isGoods || item == _lastHeld) && !item->holder &&
-               !item->PickupLocked && (!filled || filled->GetGoods().units > 0);
+        return item && Buys(item) == isGoods && (isGoods || item == _lastHeld) && item->IsFree() &&
+               (!filled || filled->GetGoods().units > 0);
     });
 }
 

@@ -9,7 +9,7 @@
 #include "engine/ui/controls/InputField.h"
 #include "engine/ui/controls/ScrollView.h"
 #include "game/devtools/PlaytestReport.h"
-#include "game/player/Player.h"
+#include "game/player/PlayerKeys.h"
 #include "game/settings/DebugConsole.h"
 
 COMPONENT_CLASS(ConsoleWindow) { FIELDS(console, inputDisplay, outputDisplay, outputScrollView); }
@@ -84,20 +84,8 @@ void ConsoleWindow::Awake() {
 
 void ConsoleWindow::Toggle(bool open) {
     console->SetActive(open);
-    TakePlayerInput(open);
+    PlayerKeys::Hold(PlayerKeys::Console, open);
     if (open) inputDisplay->Select();
-}
-
-void ConsoleWindow::TakePlayerInput(bool take) {
-    Player* player = Player::Local();
-    auto* gameplay = player ? player->GameplayInput() : nullptr;
-    if (!gameplay) return;
-    if (take && gameplay->map.IsEnabled()) {
-        gameplay->Disable();
-        _tookInput = true;
-    } else if (!take && std::exchange(_tookInput, false)) {
-        gameplay->Enable();
-    }
 }
 
 void ConsoleWindow::Update() {
@@ -116,5 +104,4 @@ void ConsoleWindow::Update() {
         Complete();
         inputDisplay->Select();
     }
-    if (IsOpen()) TakePlayerInput(true); // commands, menus and the morning give it back
 }

@@ -27,7 +27,6 @@ protected:
 private:
     void TryUnlock(std::string_view password);
     void Complete();
-    void TakePlayerInput(bool take);
 
     // Set in content
     Ref<GameObject> console; // its window
@@ -36,6 +35,5 @@ private:
     Ref<ScrollView> outputScrollView;
 
     std::optional<PlayerInputActions> _input;
-    bool _scrolls = false;   // to what was printed, once it has its place
-    bool _tookInput = false; // from the player, who must not walk where one types
+    bool _scrolls = false; // to what was printed, once it has its place
 };

@@ -4,6 +4,7 @@
 #include "engine/objects/Time.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/input/ActiveInput.h"
+#include "game/input/InputPromptHelper.h"
 #include "game/menus/RollingFigure.h"
 #include "game/player/Player.h"
 #include "game/words/LocalizationManager.h"
@@ -89,6 +90,5 @@ void ContinueGate::Refresh() {
     _shownCount = count;
     countText->text =
         LocalizationManager::Get("Shift_ContinueCount", {count, std::max(1, manager->TotalPlayers())});
-    if (const InputAction* action = Action())
-        controlText->text = action->DisplayText(ActiveInput::UsingGamepad() ? 1 : 0); // as the bindings stand
+    if (const InputAction* action = Action()) controlText->text = InputPromptHelper::GetGlyph(*action);
 }

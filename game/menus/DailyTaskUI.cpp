@@ -34,6 +34,7 @@ void DailyTaskUI::Awake() {
     _shownPosition = slideRoot->AnchoredPosition();
     Place(0);
     LocalizationManager::LanguageChanged().Add(this, [this] { Refresh(); });
+    BreakManager::ClientOnPhase().Add(this, [this](BreakManager::State) { Refresh(); });
 }
 
 void DailyTaskUI::Bind(DailyTaskManager& manager) {
@@ -78,7 +79,9 @@ void DailyTaskUI::Refresh() {
     if (std::exchange(_progress, progress) < progress) _newsUntil = Time::Now() + NewsSeconds;
 
     using Words = LocalizationManager;
-    descriptionText->text = Words::Get(step->descriptionKey, {step->FormatValue(target)});
+    bool isTooLate = step->verb == WorkOrderVerb::FindYolk && BreakManager::IsSleepPhase();
+    descriptionText->text = isTooLate ? Words::Get("Tip_YolkTomorrow")
+                                      : Words::Get(step->descriptionKey, {step->FormatValue(target)});
     progressValueText->text = step->FormatValue(progress) + " / " + step->FormatValue(target);
     progressFill->fillAmount = float(progress) / float(target);
     std::string opens = WhatOpens(*step);

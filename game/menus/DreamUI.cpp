@@ -13,11 +13,11 @@
 #include "game/input/ActiveInput.h"
 #include "game/input/InputPromptHelper.h"
 #include "game/menus/DreamEgg.h"
-#include "game/menus/GameMenu.h"
 #include "game/menus/SleepScreen.h"
 #include "game/player/GameManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+#include "game/player/PlayerKeys.h"
 #include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(DreamUI) {
@@ -27,12 +27,9 @@ COMPONENT_CLASS(DreamUI) {
 
 namespace {
 constexpr float FadeSeconds = 0.45f;
-PeerLocal<bool> s_holdsCursor;
 
 bool IsInBed() { return Player::Local() && Player::Local()->IsSleepingInBed(); }
 }
-
-bool DreamUI::HoldsCursor() { return *s_holdsCursor; }
 
 void DreamUI::Awake() {
     for (const Ref<CanvasGroup>& group : {content, preface}) group->gameObject.SetActive(false);
@@ -65,9 +62,7 @@ void DreamUI::Begin() {
     _dreaming = true;
     _ready = false;
     _shownEggs = -1;
-    *s_holdsCursor = true;
-    Input::Current().cursorLock = CursorLock::None;
-    Input::Current().cursorVisible = true;
+    PlayerKeys::HoldCursor(PlayerKeys::Dream, true);
     if (DreamEggLedger* ledger = DreamEggLedger::Instance()) ledger->BeginDream();
     _sequence.Stop();
     _sequence = StartRoutine(FallAsleep());
@@ -106,7 +101,7 @@ Routine DreamUI::WakeUp(bool linger) {
     for (const Ref<DreamEgg>& egg : _eggs)
         if (egg) Destroy(egg->gameObject);
     _eggs.clear();
-    ReleaseCursor();
+    PlayerKeys::HoldCursor(PlayerKeys::Dream, false);
     SleepScreen::Release(this, linger);
 }
 
@@ -123,13 +118,7 @@ Routine DreamUI::Fade(CanvasGroup& group, float alpha) {
 void DreamUI::OnDisable() {
     if (_dreaming || _coversChill) SleepScreen::Release(this);
     _dreaming = _coversChill = false;
-    ReleaseCursor();
-}
-
-void DreamUI::ReleaseCursor() {
-    if (!std::exchange(*s_holdsCursor, false) || GameMenu::IsOpen()) return;
-    Input::Current().cursorLock = CursorLock::Locked;
-    Input::Current().cursorVisible = false;
+    PlayerKeys::HoldCursor(PlayerKeys::Dream, false);
 }
 
 // The dream

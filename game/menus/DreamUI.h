@@ -20,8 +20,6 @@ public:
     Ref<GameObject> eggTemplate;
     int maxEggs = 3;
 
-    static bool HoldsCursor(); // a menu that closes leaves it free
-
 protected:
     void Awake() override;
     void Update() override;
@@ -40,7 +38,6 @@ private:
     void SelectEgg() const;
     void SpawnEgg();
     Vector2 ClearSpot(float separation);
-    void ReleaseCursor();
 
     bool _dreaming = false, _ready = false, _coversChill = false;
     int _shownEggs = -1;

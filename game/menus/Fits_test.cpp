@@ -6,6 +6,7 @@
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "engine/ui/canvas/UiText.h"
 #include "engine/ui/controls/ScrollView.h"
+#include "engine/window/Window.h"
 #include "game/broadcast/ObjectiveBanner.h"
 #include "game/computer/ComputerSystem.h"
 #include "game/computer/testing/Desk.h"
@@ -19,6 +20,7 @@
 #include "game/hud/UnlockNotification.h"
 #include "game/menus/DailyTaskUI.h"
 #include "game/menus/GameMenu.h"
+#include "game/menus/HostPanelController.h"
 #include "game/menus/MainMenuController.h"
 #include "game/menus/UIShatter.h"
 #include "game/menus/ending/GameEndUI.h"
@@ -30,6 +32,7 @@
 #include "game/player/PlayerController.h"
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/testing/TakePicture.h"
+#include "game/save/RunRecord.h"
 #include "game/save/SaveSlots.h"
 #include "game/shop/ShopApp.h"
 #include "game/tools/Bucket.h"
@@ -193,6 +196,8 @@ TEST_CASE("the menu's words fit, on screens of all shapes" * doctest::test_suite
     MenuVisitor visitor;
     WriteFile(SaveSlots::WorldPath(0), {});
     SaveSlots::WriteMeta(0, {365, 2'000'000'000, SaveSlots::SaveVersion});
+    RunRecord::ServerBeginNew(0);
+    RunRecord::ServerMarkFinished();
     auto& menu = *GameObject::Find<MainMenuController>();
     LocalizationManager& words = *LocalizationManager::Instance();
     std::vector<std::pair<Vector2Int, std::string>> rounds;
@@ -211,6 +216,9 @@ TEST_CASE("the menu's words fit, on screens of all shapes" * doctest::test_suite
             visitor.Run(0.5);
             Report(fmt::format("{}x{} {} {}", size.x, size.y, language, name), Faults());
         }
+        GameObject::FindAll<HostPanelController>(true).front()->AskToScrap(0);
+        visitor.Run(0.5);
+        Report(fmt::format("{}x{} {} scrap", size.x, size.y, language), Faults());
     }
 }
 
@@ -311,7 +319,7 @@ TEST_CASE("the game's words fit, at work, at a desk and at night" * doctest::tes
 
     host.Do([] {
         GameObject::Find<ObjectiveBanner>()->AbortSpeech();
-        GameObject::Find<GameMenu>()->Open();
+        Window::ClickClose(); // the menu opens, with a question
         for (UIShatter* button : GameObject::Find<GameMenu>()->gameObject.GetAllInChildren<UIShatter>(true))
             if (button->gameObject.name == "Invite") button->gameObject.SetActive(true);
     });

@@ -5,6 +5,7 @@
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 #include "engine/objects/Tween.h"
+#include "engine/window/Window.h"
 #include "game/audio/WorldAudioDucker.h"
 #include "game/day/Day.h"
 #include "game/day/GamePause.h"
@@ -14,19 +15,19 @@
 #include "game/hosting/MyNetworkManager.h"
 #include "game/hosting/SteamLobby.h"
 #include "game/hud/HudCurtain.h"
-#include "game/menus/DreamUI.h"
 #include "game/menus/UIShatter.h"
-#include "game/menus/ending/GameEndUI.h"
+#include "game/notices/LoadingScreen.h"
 #include "game/player/GameManager.h"
 #include "game/player/Player.h"
+#include "game/player/PlayerKeys.h"
 #include "game/save/SaveManager.h"
 #include "game/save/SaveSlots.h"
 #include "game/words/LocalizedText.h"
 
 COMPONENT_CLASS(GameMenu) {
-    PRIVATE_FIELDS(cursor, inviteButton, unstuckButton, playersButton, root, mainPanel, settingsPanel,
-                   controlsPanel, keptNotes, playersPanel, blackout, pausedWorldVolume, pausedWorldMuffle,
-                   blackoutOutSeconds);
+    PRIVATE_FIELDS(cursor, inviteButton, unstuckButton, playersButton, closeNote, root, mainPanel,
+                   settingsPanel, controlsPanel, keptNotes, playersPanel, blackout, pausedWorldVolume,
+                   pausedWorldMuffle, blackoutOutSeconds);
     OPERATION(BackToGame);
     OPERATION(ShowMain);
     OPERATION(ShowSettings);
@@ -47,6 +48,7 @@ void GameMenu::Awake() {
     *s_instance = this;
     _root->gameObject.SetActive(false);
     _blackout->gameObject.SetActive(false);
+    Window::CloseAsked().Add(this, [this](bool& closes) { closes = closes && AgreesToClose(); });
 }
 
 void GameMenu::Update() {
@@ -85,6 +87,7 @@ void GameMenu::Open() {
     _inviteButton->SetActive(lobby && lobby->currentLobbyID != 0);
     _unstuckButton->SetActive(!Day::IsGameOver());
     _playersButton->SetActive(!MyNetworkManager::IsOfflineSession());
+    _closeNote->SetActive(false);
     for (const Ref<LocalizedText>& note : _keptNotes) note->SetKey(WhatIsKept());
     SnapTo(_mainPanel);
     Fade(*_root, true);
@@ -105,6 +108,18 @@ const char* GameMenu::WhatIsKept() {
     return isAtWork || save->IsSaving() ? "Menu_Kept_LastNight" : "Menu_Kept_All";
 }
 
+// The first click on its close button only opens the menu, which says what would be lost.
+bool GameMenu::AgreesToClose() {
+    bool isKept = std::string_view(WhatIsKept()) == "Menu_Kept_All";
+    bool harmsNobody = Day::IsGameOver() || (isKept && GameManager::PlayerCount() <= 1);
+    if (harmsNobody || _closeNote->IsActive() || _quitting || LoadingScreen::Current().IsVisible())
+        return true;
+    if (!_isOpen) Open();
+    ShowMain();
+    _closeNote->SetActive(true);
+    return false;
+}
+
 void GameMenu::BackToGame() {
     _isOpen = false;
     GamePause::Resume();
@@ -116,23 +131,15 @@ void GameMenu::BackToGame() {
 void GameMenu::TakeScreen(bool take) {
     HudCurtain::Draw(HudCurtain::Menu, take);
     _cursor->SetActive(take);
-    bool isOver = Day::IsGameOver();
-    bool freesCursor = take || DreamUI::HoldsCursor() || GameEndUI::HoldsCursor();
-    Input::Current().cursorLock = freesCursor ? CursorLock::None : CursorLock::Locked;
-    Input::Current().cursorVisible = freesCursor;
-
-    Player* player = Player::Local();
-    auto* input = player ? player->GameplayInput() : nullptr;
-    if (!input) return;
-    if (take || isOver)
-        input->Disable();
-    else
-        input->Enable();
+    PlayerKeys::Hold(PlayerKeys::Menu, take);
+    PlayerKeys::HoldCursor(PlayerKeys::Menu, take);
 }
 
 void GameMenu::OnDestroy() {
     if (WorldAudioDucker* ducker = WorldAudioDucker::Instance()) ducker->Release(*this, 0);
     GamePause::Resume();
+    PlayerKeys::Hold(PlayerKeys::Menu, false);
+    PlayerKeys::HoldCursor(PlayerKeys::Menu, false);
 }
 
 // The buttons

@@ -35,9 +35,10 @@ private:
     bool GetsUpFirst();              // from where the player sits, with Escape
     void TakeScreen(bool take);      // and the input
     static const char* WhatIsKept(); // of the world, when its player leaves now, as the key of a text
+    bool AgreesToClose();            // the window
 
     // Set in content.
-    Ref<GameObject> _cursor, _inviteButton, _unstuckButton, _playersButton;
+    Ref<GameObject> _cursor, _inviteButton, _unstuckButton, _playersButton, _closeNote;
     std::vector<Ref<LocalizedText>> _keptNotes;
     Ref<CanvasGroup> _root, _mainPanel, _settingsPanel, _controlsPanel, _playersPanel, _blackout;
     float _pausedWorldVolume = 0.4f, _pausedWorldMuffle = 0.5f;

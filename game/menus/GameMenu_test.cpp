@@ -5,10 +5,13 @@
 #include "engine/objects/GameObject.h"
 #include "engine/ui/canvas/Canvas.h"
 #include "engine/ui/controls/Selectable.h"
+#include "engine/ui/events/EventSystem.h"
+#include "engine/window/Window.h"
 #include "game/day/GamePause.h"
 #include "game/hosting/MyNetworkManager.h"
 #include "game/hud/PlayerHUD.h"
 #include "game/input/ControlGlyphs.h"
+#include "game/menus/KeybindRow.h"
 #include "game/menus/PlayerKickItem.h"
 #include "game/player/GameManager.h"
 #include "game/player/InteractionStation.h"
@@ -89,11 +92,14 @@ TEST_CASE("Escape opens a menu over the game, which stands still when nobody els
     CHECK(host.Do(&GameTime::Now) > time + 1);
     CHECK(Distance(feet(), place) > 0.5f);
 
-    host.Tap(Key::Escape);
-    crew.Run(0.5);
-    host.Do([] { GameObject::Find<GameMenu>()->QuitGame(); });
-    crew.Run(1.5);
-    CHECK(host.peer.IsQuitting());
+    // The window closes when it is told to twice, as today would be lost.
+    for (bool isWarned : {false, true}) {
+        host.Do(&Window::ClickClose);
+        crew.Run(1.5);
+        CHECK(isOpen());
+        CHECK(host.peer.IsQuitting() == isWarned);
+        TakePicture(crew, host, "closing");
+    }
 }
 
 TEST_CASE("the next game tells all it should, also when the last one was left in a cutscene") {
@@ -184,6 +190,37 @@ TEST_CASE("players choose their own keys, which everything then obeys and names"
     TakePicture(crew, host, "controls-clash");
     click("Reset");
     CHECK(jumpKey() == "<Keyboard>/space");
+
+    // A gamepad's stick moves no selection while one of its buttons is awaited.
+    host.Press("leftShoulder");
+    crew.Run(0.1);
+    auto selected = [&] { return host.Do([] { return EventSystem::Current()->Selected(); }); };
+    host.Do([] {
+        for (KeybindRow* row : GameObject::FindAll<KeybindRow>())
+            if (row->gameObject.name == "Keybind_Jump" && row->rebindButton->IsUsable())
+                row->rebindButton->Select();
+    });
+    crew.Run(0.5);
+    GameObject* row = selected();
+    REQUIRE(row);
+    host.Press("buttonSouth");
+    crew.Run(0.1);
+    for (float tilt : {-1, 0}) {
+        host.Tilt("leftStick", {0, tilt});
+        crew.Run(0.3);
+    }
+    for (bool presses : {true, false}) {
+        host.Press("dpad/down", presses);
+        crew.Run(0.3);
+    }
+    host.Press("rightShoulder");
+    crew.Run(0.3);
+    CHECK(selected() == row);
+    CHECK(host.Do([] { return Player::Local()->GameplayInput()->Jump.Bindings()[1].EffectivePath(); }) ==
+          "<Gamepad>/rightShoulder");
+    host.Tilt("leftStick", {0, -1});
+    crew.Run(0.1);
+    CHECK(selected() != row);
 }
 
 TEST_CASE("a game with others goes on behind the menu, where the host sends players home") {

@@ -4,16 +4,19 @@
 #include "game/hosting/LanDiscovery.h"
 #include "game/hosting/MyNetworkManager.h"
 #include "game/hosting/SteamLobby.h"
+#include "game/menus/MainMenuController.h"
 #include "game/menus/SaveSlotUI.h"
 #include "game/menus/UIShatter.h"
 #include "game/notices/LoadingScreen.h"
 #include "game/services/SteamManager.h"
 #include "game/session/GameMode.h"
 #include "game/session/Season.h"
+#include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(HostPanelController) {
     PRIVATE_FIELDS(slotTemplate, inviteOnlyToggle, publicToggle, offlineModeToggle, chillModeToggle,
-                   holidayThemeToggle, holidayThemeRow);
+                   holidayThemeToggle, scrapTitle, scrapContents);
+    OPERATION(Scrap);
 }
 
 void HostPanelController::Awake() {
@@ -47,7 +50,7 @@ void HostPanelController::Choose(int Settings::*option, bool on) {
 
 void HostPanelController::OnEnable() {
     Refresh();
-    _holidayThemeRow->SetActive(Season::OnCalendar(Season::Date::Today()) != Holiday::None);
+    _holidayThemeToggle->gameObject.SetActive(Season::OnCalendar(Season::Date::Today()) != Holiday::None);
 }
 
 // Back from a start that failed: the buttons that it broke are needed again.
@@ -63,11 +66,18 @@ void HostPanelController::Refresh() {
     for (int i = 0; i < SaveSlots::SlotCount; ++i)
         _slots[size_t(i)]->Bind(
             i, SaveSlots::SlotExists(i), SaveSlots::ReadMeta(i), [this](int slot) { PlaySlot(slot); },
-            [this](int slot) { DeleteSlot(slot); });
+            [this](int slot) { AskToScrap(slot); });
 }
 
-void HostPanelController::DeleteSlot(int slot) {
-    if (!SaveSlots::Current().DeleteSlot(slot)) LoadingScreen::Current().ShowError("Error_SlotInUse");
+void HostPanelController::AskToScrap(int slot) {
+    _scrapped = slot;
+    _scrapTitle->text = LocalizationManager::Get("Slot_Scrap", {slot + 1});
+    _scrapContents->text = LocalizationManager::Get("Slot_Scrap_Loses", {_slots[size_t(slot)]->Contents()});
+    gameObject.GetInParents<MainMenuController>()->ShowScrap();
+}
+
+void HostPanelController::Scrap() {
+    if (!SaveSlots::Current().DeleteSlot(_scrapped)) LoadingScreen::Current().ShowError("Error_SlotInUse");
     Refresh();
 }
 

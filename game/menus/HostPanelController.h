@@ -1,6 +1,7 @@
 // Where a player hosts a game: the three saved worlds, and how to play them.
 #pragma once
 
+#include "engine/ui/canvas/UiText.h"
 #include "engine/ui/controls/Toggle.h"
 #include "game/settings/Settings.h"
 
@@ -11,7 +12,8 @@ class HostPanelController : public Component {
 
 public:
     void PlaySlot(int slot);
-    void DeleteSlot(int slot);
+    void AskToScrap(int slot);
+    void Scrap(); // the world in question
 
 protected:
     void Awake() override;
@@ -27,9 +29,10 @@ private:
     // Set in the scene.
     Ref<SaveSlotUI> _slotTemplate; // the rows stand beside it
     Ref<Toggle> _inviteOnlyToggle, _publicToggle, _offlineModeToggle, _chillModeToggle, _holidayThemeToggle;
-    Ref<GameObject> _holidayThemeRow;
+    Ref<UiText> _scrapTitle, _scrapContents; // of the question
 
     std::vector<Ref<SaveSlotUI>> _slots;
     std::vector<std::pair<Ref<Toggle>, int Settings::*>> _options;
+    int _scrapped = 0;    // slot that the question is about
     bool _starts = false; // a game
 };

@@ -1,6 +1,5 @@
 #include "game/menus/MainMenuController.h"
 
-#include "engine/input/Input.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
@@ -11,9 +10,9 @@
 #include "game/services/SteamManager.h"
 
 COMPONENT_CLASS(MainMenuController) {
-    PRIVATE_FIELDS(mainPanel, hostPanel, joinPanel, settingsPanel, controlsPanel, leaderboardsPanel, logo,
-                   blackout, waitingEgg, reviewButton, reviewUrl, steadyFrameSeconds, steadyForSeconds,
-                   maxBlackoutHoldSeconds, blackoutInSeconds, blackoutOutSeconds);
+    PRIVATE_FIELDS(mainPanel, hostPanel, scrapPanel, joinPanel, settingsPanel, controlsPanel,
+                   leaderboardsPanel, logo, blackout, waitingEgg, reviewButton, reviewUrl, steadyFrameSeconds,
+                   steadyForSeconds, maxBlackoutHoldSeconds, blackoutInSeconds, blackoutOutSeconds);
     OPERATION(ShowMain);
     OPERATION(ShowHost);
     OPERATION(ShowJoin);
@@ -38,13 +37,11 @@ void MainMenuController::Awake() {
 
 void MainMenuController::Start() {
     SnapTo(_mainPanel);
-    Input::Current().cursorLock = CursorLock::None;
-    Input::Current().cursorVisible = true;
     StartRoutine(Reveal());
 }
 
 void MainMenuController::Update() {
-    if (PressedPause()) GoBack();
+    if (PressedPause()) _current == _scrapPanel ? ShowHost() : void(GoBack());
 }
 
 Routine MainMenuController::Reveal() {

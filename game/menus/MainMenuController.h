@@ -12,6 +12,7 @@ public:
 
     void ShowMain() { Show(_mainPanel); }
     void ShowHost() { Show(_hostPanel); }
+    void ShowScrap() { Show(_scrapPanel); }
     void ShowJoin() { Show(_joinPanel); }
     void ShowSettings() { Show(_settingsPanel); }
     void ShowControls() { Show(_controlsPanel); }
@@ -24,7 +25,7 @@ protected:
     void Start() override;
     void Update() override;
     std::vector<CanvasGroup*> AllPanels() const override {
-        return {&*_mainPanel,     &*_hostPanel,     &*_joinPanel,
+        return {&*_mainPanel,     &*_hostPanel,     &*_scrapPanel,       &*_joinPanel,
                 &*_settingsPanel, &*_controlsPanel, &*_leaderboardsPanel};
     }
     void OnPanelShown(CanvasGroup& target, bool instant) override;
@@ -36,7 +37,8 @@ private:
 
     // Set in the scene.
     Ref<CanvasGroup> _mainPanel, _hostPanel, _joinPanel, _settingsPanel, _controlsPanel, _leaderboardsPanel;
-    Ref<CanvasGroup> _logo; // not behind the large panels, which need its room
+    Ref<CanvasGroup> _scrapPanel; // asks before a saved world is gone
+    Ref<CanvasGroup> _logo;       // not behind the large panels, which need its room
     Ref<CanvasGroup> _blackout;
     Ref<GameObject> _waitingEgg; // on it, until the menu shows itself
     Ref<GameObject> _reviewButton;

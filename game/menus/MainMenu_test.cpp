@@ -1,17 +1,23 @@
 // The way from the first screen into a game.
 #include "game/menus/MainMenuController.h"
 
+#include "engine/data/Files.h"
 #include "engine/net/NetworkServer.h"
+#include "engine/objects/Time.h"
+#include "engine/transport/UdpTransport.h"
+#include "engine/ui/canvas/UiText.h"
 #include "engine/ui/controls/ScrollView.h"
 #include "game/hosting/LanDiscovery.h"
 #include "game/menus/GameMenu.h"
 #include "game/menus/HoverHint.h"
 #include "game/menus/KeybindRow.h"
+#include "game/menus/SaveSlotUI.h"
 #include "game/menus/SettingsPanel.h"
 #include "game/menus/UIShatter.h"
 #include "game/menus/testing/MenuVisitor.h"
 #include "game/notices/LoadingScreen.h"
 #include "game/player/Player.h"
+#include "game/save/RunRecord.h"
 #include "game/save/SaveManager.h"
 #include "game/save/SaveSlots.h"
 
@@ -58,6 +64,74 @@ TEST_CASE("from the menu into a new world, back, and on in the same") {
     visitor.Press("dpad/down");
     for (int hit = 0; hit < 3; ++hit) visitor.Press("buttonSouth");
     CHECK(visitor.Selected() == "Play");
+}
+
+TEST_CASE("a saved world is scrapped only by players who mean it") {
+    MenuVisitor visitor;
+    for (int slot : {0, 2}) {
+        WriteFile(SaveSlots::WorldPath(slot), {});
+        SaveSlots::WriteMeta(slot, {11, 312000, SaveSlots::SaveVersion});
+    }
+    RunRecord::ServerBeginNew(2);
+    RunRecord::ServerMarkFinished();
+    auto strike = [&](const char* button) {
+        CHECK(visitor.Selected() == button);
+        for (int hit = 0; hit < 3; ++hit) visitor.Press("buttonSouth");
+    };
+    visitor.Press("dpad/down");
+    strike("Host");
+    visitor.TakePicture("slots");
+    CHECK(GameObject::FindByName("Finished")->GetInParents<SaveSlotUI>()->Contents() == "Day 11, $3,120");
+
+    auto rows = [&](const char* direction) {
+        std::string names;
+        for (GameObject* last = nullptr; EventSystem::Current()->Selected() != last;
+             visitor.Press(direction)) {
+            last = EventSystem::Current()->Selected();
+            if (last->name != "Holiday") names += last->name + " "; // there is one on some days
+        }
+        return names;
+    };
+    CHECK(rows("dpad/down") == "Play Play Play Offline Chill Back ");
+    CHECK(rows("dpad/up") == "Back Chill Offline Play Play Play ");
+    visitor.Press("dpad/down");
+    GameObject* ofEmptySlot = EventSystem::Current()->Selected();
+    visitor.Press("dpad/left");
+    CHECK(EventSystem::Current()->Selected() == ofEmptySlot);
+    visitor.Press("dpad/up");
+
+    visitor.Press("dpad/left");
+    for (int hit = 0; hit < 4; ++hit) { // one too many, on "Keep"
+        for (float held : {1, 0}) visitor.gamepad.Set("buttonSouth", held), visitor.Run(0.04);
+    }
+    visitor.Run(0.5);
+    for (bool means : {false, true}) {
+        visitor.Press("dpad/left");
+        strike("Delete");
+        visitor.TakePicture("scrap");
+        CHECK(*GameObject::FindByName("Contents")->Get<UiText>()->text ==
+              "This will be gone for good: Day 11, $3,120.");
+        CHECK(visitor.Selected() == "Keep");
+        if (means) visitor.Press("dpad/down");
+        means ? strike("Scrap") : visitor.Press("buttonSouth");
+        CHECK(visitor.Selected() == "Play");
+        CHECK(SaveSlots::SlotExists(0) != means);
+    }
+    CHECK(SaveSlots::SlotExists(2));
+}
+
+TEST_CASE("players who can't join are told what to do about it") {
+    MenuVisitor visitor;
+    UdpTransport udp([] { return Time::Unscaled(); });
+    MyNetworkManager& manager = *MyNetworkManager::Instance();
+    manager.kcpTransport = &udp;
+    for (auto [address, why] : {std::pair("10.0.0.5:x", "Error_BadAddress"),
+                                {"no-such-name.invalid", "Error_UnknownName"},
+                                {"127.0.0.1:9", "Error_ConnectFailed"}}) {
+        manager.Join(address);
+        visitor.Run(12);
+        CHECK(LoadingScreen::Current().Error() == why);
+    }
 }
 
 TEST_CASE("where saved worlds can't be looked at, the menu begins none, and says why") {

@@ -31,7 +31,7 @@ void MenuPanelNavigation::Update() {
 
     EventSystem* events = EventSystem::Current();
     const InputModule* module = events ? events->Module() : nullptr;
-    if (!module || !events->sendsNavigation || !module->cancel->WasPressed() || !backButton) return;
+    if (!module || !events->Navigates() || !module->cancel->WasPressed() || !backButton) return;
     const InputControl* control = module->cancel->ActiveControl();
     if (control && control->device.layout.Is("Gamepad")) backButton->ShatterNow();
 }

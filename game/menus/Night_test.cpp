@@ -18,6 +18,8 @@
 #include "game/hud/ShiftBoard.h"
 #include "game/menus/DreamEgg.h"
 #include "game/menus/DreamUI.h"
+#include "game/menus/GameMenu.h"
+#include "game/menus/RollingFigure.h"
 #include "game/menus/ShiftCompleteUI.h"
 #include "game/menus/SleepScreen.h"
 #include "game/notices/EyelidUI.h"
@@ -106,6 +108,11 @@ TEST_CASE("a shift ends: dreams, results, and a key that is held") {
     auto hint = [&] { return guest.Do([] { return *GameObject::Find<DreamUI>()->hintText->text; }); };
     CHECK(hint().ends_with("Click"));
     TakePicture(crew, guest, "dream-begin");
+    for (bool opens : {true, false}) { // a look at the menu leaves the dream its pointer
+        guest.Tap(Key::Escape);
+        crew.Run(0.5);
+        CHECK(guest.Do(&GameMenu::IsOpen) == opens);
+    }
     for (int egg = 0; egg < 5; ++egg) {
         for (int hit = 0; hit < 3; ++hit) {
             guest.PointAt(guest.Do([] {
@@ -130,8 +137,10 @@ TEST_CASE("a shift ends: dreams, results, and a key that is held") {
         crew.Run(8);
         TakePicture(crew, guest, ("results-" + std::to_string(second)).c_str());
     }
-    // Whole money, of $61.73.
+    // Whole money, of $61.73 on top of $1,234.56.
     CHECK(guest.Do([] { return *GameObject::Find<ShiftCompleteUI>()->bonusText->text == "$61"; }));
+    CHECK(guest.Do([] { return *GameObject::Find<ShiftCompleteUI>()->earnedText->text; }) ==
+          RollingFigure::FixedWidth("$1,296", "$1,296"));
 
     // Everybody holds the key.
     for (PlayingMember* member : {&host, &guest}) {

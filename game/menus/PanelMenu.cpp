@@ -44,6 +44,7 @@ bool PanelMenu::GoBack() {
 void PanelMenu::Show(const Ref<CanvasGroup>& panel) {
     if (!panel || panel == _current) return;
     if (_current) Fade(*_current, false);
+    panel->gameObject.SetActive(false); // its buttons are whole again, even if it hasn't vanished yet
     Fade(*panel, true);
     _current = panel;
     OnPanelShown(*panel, false);

@@ -52,7 +52,7 @@ void PickaxeCursor::LateUpdate() {
     Input::Current().cursorLock = _navigating ? CursorLock::Locked : CursorLock::None;
     if (_navigating && module) {
         FollowSelection();
-        if (events->sendsNavigation && module->submit->WasPressed()) Swing();
+        if (events->Navigates() && module->submit->WasPressed()) Swing();
     } else if (mouse) {
         FollowMouse(*mouse);
     }
@@ -87,6 +87,7 @@ void PickaxeCursor::FollowSelection() {
     if (_holding) Hold(false);
     EventSystem& events = *EventSystem::Current();
     if (!events.Selected()) {
+        if (!events.Navigates()) return;
         Vector3 here = transform.Position();
         Selectable* next = MenuPanelNavigation::TakeUnusedFirst();
         if (!next) next = Nearest({here.x, here.y});

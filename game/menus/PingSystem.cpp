@@ -41,21 +41,15 @@ void PingSystem::Update() {
 
 // Past the own body and what is in its hands.
 bool PingSystem::Aim(RaycastHit& hit) const {
-    const Transform& eye = _player->ViewCamera()->transform;
-    RaycastHit hits[32];
-    std::span found(hits, Physics::RaycastAll(eye.Position(), eye.Forward(), hits, range,
-                                              Physics::UsualLayers, Physics::Triggers::Ignore));
-    Physics::SortByDistance(found);
-    for (const RaycastHit& each : found) {
+    auto isOthers = [&](const RaycastHit& each) {
         const GameObject& object = each.collider->gameObject;
         const auto* item = object.GetInParents<HeldItem>();
-        bool isOwn = object.transform.IsUnder(transform) ||
-                     (item && item->holder && item->holder->GetPlayer() == _player);
-        if (isOwn) continue;
-        hit = each;
-        return true;
-    }
-    return false;
+        return !object.transform.IsUnder(transform) &&
+               !(item && item->holder && item->holder->GetPlayer() == _player);
+    };
+    const Transform& eye = _player->ViewCamera()->transform;
+    return Physics::Raycast(eye.Position(), eye.Forward(), hit, range, Physics::UsualLayers,
+                            Physics::Triggers::Ignore, isOthers);
 }
 
 PingSystem::Ping PingSystem::Describe(const RaycastHit& hit) {

@@ -6,8 +6,8 @@
 #include "game/words/Money.h"
 
 COMPONENT_CLASS(SaveSlotUI) {
-    PRIVATE_FIELDS(emptyPanel, takenPanel, incompatibleLabel, unrankedLabel, header, dayText, balanceText,
-                   incompatibleColor);
+    PRIVATE_FIELDS(emptyPanel, takenPanel, incompatibleLabel, unrankedLabel, finishedLabel, header, dayText,
+                   balanceText, incompatibleColor);
     OPERATION(Play);
     OPERATION(Delete);
 }
@@ -24,9 +24,14 @@ void SaveSlotUI::Bind(int index, bool taken, const std::optional<SlotSaveMeta>& 
     std::string whyUnranked;
     _incompatibleLabel->SetActive(!fits);
     _unrankedLabel->SetActive(taken && fits && !RunRecord::IsSlotRanked(index, whyUnranked));
+    _finishedLabel->SetActive(taken && fits && RunRecord::IsSlotFinished(index));
     _header->SetTint(fits ? Color() : _incompatibleColor);
     if (!taken) return;
     _dayText->text = meta ? LocalizationManager::Get("Slot_Day", {meta->day})
                           : LocalizationManager::Get("Slot_DayUnknown");
     _balanceText->text = meta ? Money::Rounded(meta->balanceCents) : "—";
+}
+
+std::string SaveSlotUI::Contents() const {
+    return LocalizationManager::Get("Format_List", {*_dayText->text, *_balanceText->text});
 }

@@ -52,7 +52,6 @@ void SettingsPanel::Awake() {
     AddSlider("Settings_FieldOfView", &Settings::fieldOfView, {PlayerOptions::MinFov, PlayerOptions::MaxFov},
               1);
     AddSwitch("Settings_SmoothCamera", &Settings::smoothCamera);
-    AddSwitch("Settings_ReduceCameraMotion", &Settings::reduceCameraMotion);
     AddSwitch("Settings_Screenshake", &Settings::screenshake);
 
     AddRow(heading, "Settings_Picture");

@@ -185,12 +185,22 @@ Routine ShiftCompleteUI::Reveal(float screenSeconds) {
 
 Routine ShiftCompleteUI::CountEarnings() {
     RisingTicks ticks(tickSound);
-    std::string longest = Money::Rounded(_summary.earnedCents);
     co_await _clock.Play(1.8f, [&](float share) {
-        std::string figure = Money::Rounded(RollingFigure::At(_summary.earnedCents, share));
-        earnedText->text = RollingFigure::FixedWidth(figure, longest);
+        ShowEarned(RollingFigure::At(_summary.earnedCents, share));
         if (_summary.earnedCents > 0) ticks.At(share);
     });
+}
+
+void ShiftCompleteUI::ShowEarned(int cents) {
+    std::string longest = Money::Rounded(Money::Add(_summary.earnedCents, DreamBonus()));
+    earnedText->text = RollingFigure::FixedWidth(Money::Rounded(cents), longest);
+}
+
+int ShiftCompleteUI::DreamBonus() const {
+    int bonus = 0;
+    for (const ShiftPlayerResult& player : _summary.players)
+        bonus = Money::Add(bonus, player.dreamBonusCents);
+    return bonus;
 }
 
 // One begins shortly after the other.
@@ -219,16 +229,16 @@ void ShiftCompleteUI::SetDrawProgress(float progress) {
 
 Routine ShiftCompleteUI::RevealBonus() {
     if (_summary.players.size() < 2) co_return; // who sleeps alone doesn't dream
-    int bonus = 0;
-    for (const ShiftPlayerResult& player : _summary.players)
-        bonus = Money::Add(bonus, player.dreamBonusCents);
+    int bonus = DreamBonus();
     bonusText->text = Money::Rounded(0);
     co_await _clock.Pop(*bonusGroup);
     if (bonus < 1) co_return;
     SoundFX::Play(bonusSound);
     RisingTicks ticks(tickSound);
     co_await _clock.Play(1.6f, [&](float share) {
-        bonusText->text = Money::Rounded(RollingFigure::At(bonus, share));
+        int paid = RollingFigure::At(bonus, share);
+        bonusText->text = Money::Rounded(paid);
+        ShowEarned(Money::Add(_summary.earnedCents, paid));
         ticks.At(share);
     });
 }

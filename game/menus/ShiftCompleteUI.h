@@ -50,6 +50,8 @@ private:
 
     Routine Reveal(float screenSeconds);
     Routine CountEarnings();
+    void ShowEarned(int cents);
+    int DreamBonus() const; // of the whole crew
     Routine RevealRows();
     Routine DrawGraph();
     void SetDrawProgress(float progress);

@@ -103,7 +103,7 @@ static constexpr float AtHand = 1.8f, Never = 0.1f;
 
 std::optional<WorkOrderGuide::Errand> WorkOrderGuide::LeadToNearest(std::vector<HeldItem*> items,
                                                                     float arriveRadius) const {
-    std::erase_if(items, [](const HeldItem* item) { return item->holder || item->PickupLocked; });
+    std::erase_if(items, [](const HeldItem* item) { return !item->IsFree(); });
     if (items.empty()) return {};
     auto isLost = [](const HeldItem* item) {
         return HudWaypoints::IsShowing(ItemPickupWaypoint::MarkOfLost(*item));

@@ -124,7 +124,11 @@ void ShowRepeating(const std::string& key, float cooldownSeconds, int maxPerSave
     EnqueueRepeating({.key = key, .cooldown = cooldownSeconds, .maxPerSave = maxPerSave});
 }
 
-void Explain(const std::string& key) { Explain(key, DisplaySeconds(), 0); }
+void Explain(const std::string& key) { Explain(Tip{key}); }
+
+void Explain(const Tip& tip) {
+    EnqueueRepeating({.key = tip.key, .who = tip.who, .cooldown = DisplaySeconds(), .isAnswer = true});
+}
 
 void Explain(const std::string& key, float cooldownSeconds, int maxPerSave) {
     EnqueueRepeating({.key = key, .cooldown = cooldownSeconds, .maxPerSave = maxPerSave, .isAnswer = true});

@@ -12,12 +12,18 @@
 class TipPanel;
 
 namespace Tips {
+struct Tip {
+    std::string key, who = {}; // the second: what its text names, such as a player
+    explicit operator bool() const { return !key.empty(); }
+};
+
 void Show(const std::string& key);
 void ShowUnremembered(const std::string& key, const std::string& who = ""); // whenever it is asked for
 void ShowRepeating(const std::string& key, float cooldownSeconds, int maxPerSave = 0); // 0: no limit
 // Why something does not work: at once, in the place of another tip, and each time, but not while it stands there;
 // or as rarely as one that repeats.
 void Explain(const std::string& key);
+void Explain(const Tip& tip);
 void Explain(const std::string& key, float cooldownSeconds, int maxPerSave);
 
 // Whether a tip would be read at once. What only fits the moment waits for that, and is then asked for again.
@@ -32,9 +38,6 @@ bool RecordReady(); // what the player has seen is known
 float DisplaySeconds();
 
 // For the panel. Whoever sits at a screen is only told what belongs there; all else waits.
-struct Tip {
-    std::string key, who; // the second: a player's name, if it tells of one
-};
 std::optional<Tip> TakeNext();
 bool HasAnswer();             // to what the player has just tried
 void PutBack(const Tip& tip); // nobody could read it

@@ -76,16 +76,13 @@ PushableScaffold* ResourcePickupManager::FindSupportingScaffold(ResourcePickup& 
                                                                 uint32_t layers) const {
     Bounds bounds = pickup.GetWorldBounds();
     for (Vector2 sample : SupportSamples(pickup, bounds)) {
-        RaycastHit hits[64];
-        size_t count =
-            Physics::RaycastAll({sample.x, bounds.max.y + ProbeUp, sample.y}, {0, -1, 0}, hits,
-                                bounds.Size().y + ProbeUp + ProbeDown, layers, Physics::Triggers::Ignore);
-        Physics::SortByDistance({hits, count});
-        auto below = std::find_if(hits, hits + count, [](const RaycastHit& hit) {
-            return !hit.collider->gameObject.GetInParents<ResourcePickup>();
-        });
-        if (below == hits + count) continue;
-        if (auto* tower = below->collider->gameObject.GetInParents<PushableScaffold>()) return tower;
+        RaycastHit below;
+        bool hits = Physics::Raycast(
+            {sample.x, bounds.max.y + ProbeUp, sample.y}, {0, -1, 0}, below,
+            bounds.Size().y + ProbeUp + ProbeDown, layers, Physics::Triggers::Ignore,
+            [](const RaycastHit& hit) { return !hit.collider->gameObject.GetInParents<ResourcePickup>(); });
+        if (!hits) continue;
+        if (auto* tower = below.collider->gameObject.GetInParents<PushableScaffold>()) return tower;
     }
     return nullptr;
 }

@@ -10,6 +10,7 @@
 #include "engine/math/Quaternion.h"
 #include "engine/net/NetworkComponent.h"
 #include "engine/net/Sync.h"
+#include "game/notices/Tips.h"
 
 #include <functional>
 #include <optional>
@@ -47,8 +48,8 @@ public:
     Player* Occupant() const;                          // as known here; none while nobody sits
     bool IsOccupiedBy(const Connection& client) const; // on the server
     bool CanEnter(Player& player);
-    // What keeps players from it, as the key of a tip; none where one sees it.
-    virtual const char* WhyNot() const { return IsOccupied() ? "Tip_SeatTaken" : ""; }
+    // What keeps players from it; without a key where they see it.
+    virtual Tips::Tip WhyNot() const { return {IsOccupied() ? "Tip_SeatTaken" : ""}; }
     bool AllowsHeldItem(const HeldItem* item) const;
     bool PassesEntryGate() const { return !EntryGate || EntryGate(); }
     std::function<bool()> EntryGate; // set by what the station belongs to

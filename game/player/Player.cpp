@@ -2,7 +2,6 @@
 
 #include "engine/base/Log.h"
 #include "engine/effects/CameraShaker.h"
-#include "engine/input/Input.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
@@ -12,6 +11,7 @@
 #include "game/audio/FallbackAudioListener.h"
 #include "game/player/GameManager.h"
 #include "game/player/PlayerController.h"
+#include "game/player/PlayerKeys.h"
 #include "game/player/body/PlayerCharacterModel.h"
 #include "game/player/body/PlayerLadderLimbs.h"
 #include "game/player/body/PlayerNameplate.h"
@@ -176,10 +176,8 @@ void Player::Initialize() {
 }
 
 void Player::InitializeLocal() {
-    Input::Current().cursorLock = CursorLock::Locked;
-    Input::Current().cursorVisible = false;
     _inputActions.emplace();
-    _inputActions->Gameplay.Enable();
+    PlayerKeys::Refresh();
 
     if (!_camera || !_character) return;
     PlayerCharacterModel* model = _character->GetModel();
@@ -189,7 +187,9 @@ void Player::InitializeLocal() {
 
 void Player::OnDestroy() {
     std::erase_if(*s_all, [&](const auto& each) { return !each || each == this; });
+    if (!_inputActions) return;
     _inputActions.reset();
+    PlayerKeys::Refresh();
 }
 
 // Going elsewhere at once

@@ -2,6 +2,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/data/Format.h"
+#include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
@@ -25,6 +26,11 @@ COMPONENT_CLASS(PlayerController) {
     COMMAND(CmdMarkTipSeen);
     COMMAND(CmdResetSeenTips);
     TARGET(TargetShowTip);
+}
+
+PlayerController* PlayerController::Of(const Connection* client) {
+    const NetworkIdentity* object = client ? client->Player() : nullptr;
+    return object ? object->gameObject.Get<PlayerController>() : nullptr;
 }
 
 // Life

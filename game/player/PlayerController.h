@@ -23,6 +23,8 @@ public:
     Sync<bool> tipsReady{this};
     SyncList<std::string> seenTips{this};
 
+    static PlayerController* Of(const Connection* client); // on the server; null without one
+
     Ref<Player> player;              // the character
     std::string DisplayName() const; // also of those who have no name
     Event<> SteamNameChanged, SteamIdChanged;

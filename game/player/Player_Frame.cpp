@@ -47,6 +47,12 @@ void Player::Update() {
     RelayCameraState();
 }
 
+// A wheel steps in each frame in which it moves, a button once for each press.
+static float ScrollStep(const InputAction& action) {
+    bool isWheel = action.ActiveControl() && action.ActiveControl()->kind == ControlKind::Axis;
+    return isWheel || action.WasPressed() ? action.Value() : 0;
+}
+
 void Player::UpdateItems() {
     if (!_itemHolder || IsRagdolled()) return;
     const auto& actions = _inputActions->Gameplay;
@@ -60,7 +66,7 @@ void Player::UpdateItems() {
                                   .drop = actions.DropItem.WasPressed(),
                                   .dropHeld = actions.DropItem.IsHeld(),
                                   .dropReleased = actions.DropItem.WasReleased(),
-                                  .scroll = actions.ScrollStep.Value()};
+                                  .scroll = ScrollStep(actions.ScrollStep)};
     const InputAction* slots[] = {&actions.Slot1, &actions.Slot2, &actions.Slot3, &actions.Slot4};
     for (int i = 0; i < 4; ++i)
         if (slots[i]->WasPressed()) input.slot = i;

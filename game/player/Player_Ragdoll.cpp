@@ -56,7 +56,7 @@ void Player::TargetLeadToLost(Connection&, uint32_t itemNetId) {
 Routine Player::LeadToLost(Ref<HeldItem> item, float seconds) {
     constexpr float AtHand = 0.1f;
     std::string mark = ItemPickupWaypoint::MarkOfLost(*item);
-    auto isLost = [&] { return item && !item->holder && !item->PickupLocked && !item->IsUrgent(); };
+    auto isLost = [&] { return item && item->IsFree() && !item->IsUrgent(); };
     co_await NextFrame{};
     co_await Until{[&] { return !IsRagdolled(); }};
     if (!isLost()) co_return;

@@ -19,6 +19,7 @@
 #include "game/player/body/PlayerCharacterModel.h"
 #include "game/player/body/PlayerNameplate.h"
 #include "game/player/camera/PlayerCamera.h"
+#include "game/player/items/PlayerItemHolder.h"
 #include "game/player/motor/Ladder.h"
 #include "game/player/motor/PlayerCharacter.h"
 #include "game/player/testing/TakePicture.h"
@@ -142,6 +143,42 @@ TEST_CASE("a hand in a test looks where it should, and each tap and click counts
     }
     CHECK(jumps == 2);
     CHECK(clicks == 2);
+}
+
+TEST_CASE("a button steps to the next pocket once a press, a wheel once a notch") {
+    PlayerCrew crew(1);
+    PlayingMember& me = crew.Host();
+    crew.Run(1);
+    auto slot = [&] { return me.Do([] { return Player::Local()->GetItemHolder()->HighlightedSlot(); }); };
+    auto steps = [&](int frames) {
+        int count = 0;
+        for (int last = slot(); frames > 0; --frames, last = slot()) {
+            crew.Frame();
+            count += slot() != last;
+        }
+        return count;
+    };
+    me.Press("rightShoulder");
+    CHECK(steps(20) == 1);
+    me.Press("rightShoulder", false);
+
+    int notches = 0;
+    for (int frame = 0; frame < 3; ++frame) {
+        me.Do([] {
+            for (auto& device : Input::Current().Devices())
+                if (device->layout.Is("Mouse")) device->Set("scroll", {0, -1});
+        });
+        notches += steps(1);
+    }
+    CHECK(notches == 3);
+
+    me.Do([] {
+        InputAction& step = Player::Local()->GameplayInput()->ScrollStep;
+        for (size_t i = 0; i < step.Bindings().size(); ++i)
+            if (step.Bindings()[i].path == "<Mouse>/scroll/down") step.Override(i, "<Keyboard>/g");
+    });
+    me.Hold(Key::G);
+    CHECK(steps(20) == 1);
 }
 
 TEST_CASE("players who run into each other are not thrown back") {

@@ -27,7 +27,7 @@ std::vector<uint8_t> MemoryGameApp::DealCards(Random& random, int cards, int pic
     std::vector<uint8_t> dealt;
     int first = random.Int(0, pictures);
     for (int i = 0; i < cards; ++i) dealt.push_back(uint8_t((first + i / 2) % pictures));
-    for (size_t n = dealt.size(); n > 1; --n) std::swap(dealt[size_t(random.Int(0, int(n)))], dealt[n - 1]);
+    Shuffle(dealt, random);
     return dealt;
 }
 

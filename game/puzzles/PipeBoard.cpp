@@ -76,7 +76,7 @@ bool PipeBoard::FindRoute(int from, int to, std::vector<bool>& visited, std::vec
     route.push_back(from);
     if (from == to) return true;
     std::array sides{0, 1, 2, 3};
-    for (int i = 3; i > 0; --i) std::swap(sides[size_t(i)], sides[size_t(random.Int(0, i + 1))]);
+    Shuffle(sides, random);
     for (int side : sides) {
         int next = Neighbor(from, side);
         if (next >= 0 && !visited[size_t(next)] && FindRoute(next, to, visited, route, random)) return true;

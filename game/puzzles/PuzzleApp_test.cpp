@@ -44,6 +44,10 @@ TEST_CASE("a puzzle is the same for all, whoever comes, takes over, or asks for 
     CHECK(isShared(desk.watcher));
     desk.Click("Lamp 4");
     CHECK(isShared(desk.watcher));
+    dealt = desk.Looks(desk.player);
+    desk.Click("Another"); // the button in the bar
+    CHECK(isShared(desk.watcher));
+    CHECK(desk.Looks(desk.player) != dealt);
 
     desk.desk.StandUp(desk.player);
     desk.desk.SitDown(late);

@@ -118,8 +118,7 @@ void SimonSaysApp::PlaceTiles() {
     std::vector<int> order(tiles.size());
     std::iota(order.begin(), order.end(), 0);
     Random random(uint32_t(syncedShuffleSeed.Get()));
-    for (int i = count - 1; i > 0 && Difficulty() > 2; --i)
-        std::swap(order[size_t(i)], order[size_t(random.Int(0, i + 1))]);
+    if (Difficulty() > 2) Shuffle(order, random);
     for (int i = 0; i < count; ++i)
         cells.Place(*tiles[size_t(i)]->gameObject.Get<RectTransform>(), order[size_t(i)]);
 }

@@ -23,8 +23,7 @@ SlidingBoard SlidingBoard::Deal(int width, int height, int colored, Random& rand
     };
     int spacing = std::max(2, (width + height) / 3);
     for (int attempt = 1; attempt <= 1000; ++attempt) {
-        for (size_t i = 0; i < drawn; ++i)
-            std::swap(cells[i], cells[size_t(random.Int(int(i), int(cells.size())))]);
+        Shuffle(cells, random);
         if (lieApart(spacing)) break;
         if (attempt % 200 == 0 && spacing > 1) --spacing;
     }

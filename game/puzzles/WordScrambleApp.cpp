@@ -39,9 +39,7 @@ void WordScrambleApp::Deal() {
 
 std::string WordScrambleApp::Scramble(const std::string& word, Random& random) {
     std::string letters = word;
-    for (int tries = 0; tries <= 100 && letters == word; ++tries)
-        for (size_t n = letters.size(); n > 1; --n)
-            std::swap(letters[size_t(random.Int(0, int(n)))], letters[n - 1]);
+    for (int tries = 0; tries <= 100 && letters == word; ++tries) Shuffle(letters, random);
     return letters;
 }
 
@@ -137,11 +135,20 @@ bool WordScrambleApp::ClaimsKey(Key key) const {
     return IsBuilt() && !IsCompleted() && ((key >= Key::A && key <= Key::Z) || key == Key::Backspace);
 }
 
+// The letter that a key types. A key without a Latin one goes by its name, which is the letter on an English keyboard.
+static std::string LetterOf(const InputControl& key) {
+    const std::string& text = key.Label().size() == 1 ? key.Label() : key.name;
+    bool isLetter = key.key != Key::None && text.size() == 1 && std::isalpha(uint8_t(text[0]));
+    return std::string(isLetter, char(std::toupper(uint8_t(text[0]))));
+}
+
 void WordScrambleApp::OnLocalUserChanged(bool active) {
     Super::OnLocalUserChanged(active);
     _typed.clear();
-    Input::Current().textTyped.Remove(this);
-    if (active) Input::Current().textTyped.Add(this, [this](std::string_view text) { _typed += text; });
+    Input::Current().buttonPressed.Remove(this);
+    if (active)
+        Input::Current().buttonPressed.Add(this,
+                                           [this](const InputControl& key) { _typed += LetterOf(key); });
 }
 
 void WordScrambleApp::OnStationInput(const StationInput&) {
@@ -153,9 +160,8 @@ void WordScrambleApp::OnStationInput(const StationInput&) {
         return;
     }
     for (char letter : typed) {
-        char capital = letter >= 'a' && letter <= 'z' ? char(letter - 'a' + 'A') : letter;
         for (int tile = 0; tile < int(localAnswer.size()); ++tile) {
-            if (syncedScrambled->at(size_t(tile)) != capital || std::ranges::count(localAnswer, tile + 1))
+            if (syncedScrambled->at(size_t(tile)) != letter || std::ranges::count(localAnswer, tile + 1))
                 continue;
             OnTileClicked(tile);
             break;

@@ -58,9 +58,14 @@ TEST_CASE("words are put together by clicks and by keys") {
 
     desk.Open("WordScramble", 3);
     letters = Read(desk, "Letter");
+    // On a keyboard without Latin letters, but for one key, which types an A.
+    desk.player.Do([] {
+        for (auto& device : Input::Current().Devices())
+            for (Key key = Key::A; device->layout.Is("Keyboard") && key <= Key::Z; key = Key(int(key) + 1))
+                device->SetLabel(key, key == Key::Q ? "A" : "Ф");
+    });
     auto type = [&](char letter) {
-        desk.player.Do([&] { Input::Current().Type(std::string(1, letter)); });
-        desk.player.Tap(Key(int(Key::A) + letter - 'a'));
+        desk.player.Tap(letter == 'a' ? Key::Q : Key(int(Key::A) + letter - 'a'));
         desk.crew.Run(0.1);
     };
     type(char(letters[0] - 'A' + 'a'));

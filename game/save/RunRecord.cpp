@@ -137,3 +137,8 @@ bool RunRecord::IsSlotRanked(int slot, std::string& reason) {
     reason = !stored.record ? stored.error : stored.sealedToHost ? stored.record->unrankedReason : Foreign;
     return stored.record && stored.sealedToHost && stored.record->ranked;
 }
+
+bool RunRecord::IsSlotFinished(int slot) {
+    Stored stored = ReadStored(slot);
+    return stored.record && stored.record->finished;
+}

@@ -30,4 +30,5 @@ struct RunRecord {
 
     // Of a slot that is not played; the reason tells why it is not ranked.
     static bool IsSlotRanked(int slot, std::string& reason);
+    static bool IsSlotFinished(int slot);
 };

@@ -1,7 +1,7 @@
 #include "game/save/SaveFile.h"
 
 #include "engine/data/Files.h"
-#include "engine/data/Json.h"
+#include "engine/objects/Assets.h"
 #include "engine/objects/Peer.h"
 #include "game/services/LocalPlayerIdentity.h"
 
@@ -35,8 +35,9 @@ bool FixedTimeEquals(std::span<const uint8_t> a, std::span<const uint8_t> b) {
 SaveFile SaveFile::Current() {
     std::optional<SaveFile>& current = *s_current;
     if (!current) {
-        Json settings = Json::Load(Peer::Current().options.contentFolder + "/Settings/Save.json");
-        const std::string& material = settings["keyMaterial"].AsText();
+        std::string file = Peer::Current().options.contentFolder + "/Settings/Save.json";
+        std::string material =
+            Assets::InFile(file, [&] { return Json::Load(file)["keyMaterial"].AsText(); });
         current.emplace();
         current->_encKey = Sha256(AsBytes(material + "|enc"));
         current->_macKey = Sha256(AsBytes(material + "|mac"));

@@ -1,5 +1,8 @@
 #include "game/save/SaveOrder.h"
 
+#include <algorithm>
+#include <initializer_list>
+
 DESCRIBE_ENUM(SaveMember, format, dayNumber, worldSeed, hasWorldSeed, runId, timelapseId, timelapseCamera,
               playtest, egg, scaffold, pickups, whiteboards, garageTerminals, removedDepositIndices,
               groundItems, vehicles, pushableScaffolds, finance, shopState, dailyTasks, scannerUpgrades,
@@ -7,110 +10,116 @@ DESCRIBE_ENUM(SaveMember, format, dayNumber, worldSeed, hasWorldSeed, runId, tim
               paHistory, bedRecord, shiftSummary, burstPipes, boardedDoors, keypads, tunnels, tips,
               hotbarSlots, startOfDay)
 
-namespace SaveOrder {
-
+namespace {
 using enum SaveMember;
 
-std::span<const SaveMember> Capture() {
-    static constexpr SaveMember order[] = {format,
-                                           dayNumber,
-                                           worldSeed,
-                                           hasWorldSeed,
-                                           runId,
-                                           timelapseId,
-                                           timelapseCamera,
-                                           playtest,
-                                           egg,
-                                           scaffold,
-                                           pickups,
-                                           whiteboards,
-                                           garageTerminals,
-                                           vehicles,
-                                           removedDepositIndices,
-                                           pushableScaffolds,
-                                           groundItems,
-                                           finance,
-                                           shiftSummary,
-                                           shopState,
-                                           scannerUpgrades,
-                                           handbookClearance,
-                                           botLevels,
-                                           burstPipes,
-                                           boardedDoors,
-                                           keypads,
-                                           tunnels,
-                                           coats,
-                                           dailyTasks,
-                                           agitation,
-                                           puzzleHistory,
-                                           eventHistory,
-                                           paHistory,
-                                           bedRecord,
-                                           tips,
-                                           hotbarSlots,
-                                           dreams,
-                                           arcade};
-    return order;
+// Together, the lists hold each member once. So a new one can't be forgotten where worlds are saved, loaded or
+// reloaded.
+constexpr bool HoldEachOnce(std::initializer_list<std::span<const SaveMember>> lists) {
+    int times[size_t(Count)] = {};
+    for (std::span<const SaveMember> list : lists)
+        for (SaveMember member : list) ++times[size_t(member)];
+    return std::ranges::all_of(times, [](int each) { return each == 1; });
 }
+
+constexpr SaveMember Saved[] = {format,
+                                dayNumber,
+                                worldSeed,
+                                hasWorldSeed,
+                                runId,
+                                timelapseId,
+                                timelapseCamera,
+                                playtest,
+                                egg,
+                                scaffold,
+                                pickups,
+                                whiteboards,
+                                garageTerminals,
+                                vehicles,
+                                removedDepositIndices,
+                                pushableScaffolds,
+                                groundItems,
+                                finance,
+                                shiftSummary,
+                                shopState,
+                                scannerUpgrades,
+                                handbookClearance,
+                                botLevels,
+                                burstPipes,
+                                boardedDoors,
+                                keypads,
+                                tunnels,
+                                coats,
+                                dailyTasks,
+                                agitation,
+                                puzzleHistory,
+                                eventHistory,
+                                paHistory,
+                                bedRecord,
+                                tips,
+                                hotbarSlots,
+                                dreams,
+                                arcade};
+constexpr SaveMember NotInFile[] = {startOfDay};
+static_assert(HoldEachOnce({Saved, NotInFile}));
+
+constexpr SaveMember ReadBefore[] = {format, worldSeed, hasWorldSeed}; // before the world is made
 
 // A garage that a work order opened asks for that order, so terminals come after the daily tasks.
-std::span<const SaveMember> Load() {
-    static constexpr SaveMember order[] = {runId,
-                                           dayNumber,
-                                           playtest,
-                                           timelapseId,
-                                           timelapseCamera,
-                                           removedDepositIndices,
-                                           egg,
-                                           scaffold,
-                                           pickups,
-                                           whiteboards,
-                                           startOfDay,
-                                           vehicles,
-                                           pushableScaffolds,
-                                           hotbarSlots,
-                                           groundItems,
-                                           finance,
-                                           shiftSummary,
-                                           shopState,
-                                           scannerUpgrades,
-                                           handbookClearance,
-                                           dreams,
-                                           arcade,
-                                           botLevels,
-                                           burstPipes,
-                                           boardedDoors,
-                                           keypads,
-                                           tunnels,
-                                           coats,
-                                           dailyTasks,
-                                           garageTerminals,
-                                           agitation,
-                                           puzzleHistory,
-                                           eventHistory,
-                                           paHistory,
-                                           bedRecord,
-                                           tips};
-    return order;
+constexpr SaveMember Loaded[] = {runId,
+                                 dayNumber,
+                                 playtest,
+                                 timelapseId,
+                                 timelapseCamera,
+                                 removedDepositIndices,
+                                 egg,
+                                 scaffold,
+                                 pickups,
+                                 whiteboards,
+                                 startOfDay,
+                                 vehicles,
+                                 pushableScaffolds,
+                                 hotbarSlots,
+                                 groundItems,
+                                 finance,
+                                 shiftSummary,
+                                 shopState,
+                                 scannerUpgrades,
+                                 handbookClearance,
+                                 dreams,
+                                 arcade,
+                                 botLevels,
+                                 burstPipes,
+                                 boardedDoors,
+                                 keypads,
+                                 tunnels,
+                                 coats,
+                                 dailyTasks,
+                                 garageTerminals,
+                                 agitation,
+                                 puzzleHistory,
+                                 eventHistory,
+                                 paHistory,
+                                 bedRecord,
+                                 tips};
+static_assert(HoldEachOnce({Loaded, ReadBefore}));
+
+constexpr SaveMember ReloadedWorld[] = {playtest, timelapseId, timelapseCamera, removedDepositIndices,
+                                        egg,      scaffold,    pickups,         whiteboards};
+constexpr SaveMember ReloadedRest[] = {
+    vehicles,   pushableScaffolds, hotbarSlots,       groundItems, finance,   shiftSummary,
+    shopState,  scannerUpgrades,   handbookClearance, dreams,      arcade,    botLevels,
+    burstPipes, boardedDoors,      keypads,           tunnels,     coats,     dailyTasks,
+    agitation,  puzzleHistory,     eventHistory,      paHistory,   bedRecord, tips};
+constexpr SaveMember ReloadedDay[] = {garageTerminals, startOfDay};
+constexpr SaveMember NotReloaded[] = {runId, dayNumber}; // the run goes on, and the day comes with the file
+static_assert(HoldEachOnce({ReloadedWorld, ReloadedRest, ReloadedDay, ReadBefore, NotReloaded}));
 }
 
-std::span<const SaveMember> ReloadWorld() {
-    static constexpr SaveMember order[] = {playtest, timelapseId, timelapseCamera, removedDepositIndices,
-                                           egg,      scaffold,    pickups,         whiteboards};
-    return order;
-}
-
-std::span<const SaveMember> ReloadRest() {
-    static constexpr SaveMember order[] = {
-        vehicles,   pushableScaffolds, hotbarSlots,       groundItems, finance,   shiftSummary,
-        shopState,  scannerUpgrades,   handbookClearance, dreams,      arcade,    botLevels,
-        burstPipes, boardedDoors,      keypads,           tunnels,     coats,     dailyTasks,
-        agitation,  puzzleHistory,     eventHistory,      paHistory,   bedRecord, tips};
-    return order;
-}
-
-std::span<const SaveMember> ReloadDay() {
-    static constexpr SaveMember order[] = {garageTerminals, startOfDay};
-    return order;
-}
+namespace SaveOrder {
+std::span<const SaveMember> Capture() { return Saved; }
+std::span<const SaveMember> Load() { return Loaded; }
+std::span<const SaveMember> ReloadWorld() { return ReloadedWorld; }
+std::span<const SaveMember> ReloadRest() { return ReloadedRest; }
+std::span<const SaveMember> ReloadDay() { return ReloadedDay; }
 }

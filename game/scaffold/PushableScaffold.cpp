@@ -8,6 +8,7 @@
 #include "engine/objects/Time.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/character/Mover.h"
+#include "game/daycycle/DailyTaskManager.h"
 #include "game/flight/FlightVolume.h"
 #include "game/input/InputPromptHelper.h"
 #include "game/player/Player.h"
@@ -15,9 +16,10 @@
 
 DESCRIBE_RECORD(PushableScaffoldSaveData, scaffoldId, angle)
 COMPONENT_CLASS(PushableScaffold) {
-    FIELDS(scaffoldId, deploy, pushSpeed, rotationAxis, angleSmooth, leftHandTarget, rightHandTarget,
-           pushLoopSound, pushLoopEmitPoint, pushLoopMaxVolume, pushLoopFadeSpeed, pushLoopMotionGrace,
-           frontProbe, backProbe, probeDistance, probeRadius, blockerLayers, carryBoundsBox, syncedAngle);
+    FIELDS(scaffoldId, deploy, terminalId, pushSpeed, rotationAxis, angleSmooth, leftHandTarget,
+           rightHandTarget, pushLoopSound, pushLoopEmitPoint, pushLoopMaxVolume, pushLoopFadeSpeed,
+           pushLoopMotionGrace, frontProbe, backProbe, probeDistance, probeRadius, blockerLayers,
+           carryBoundsBox, syncedAngle);
     COMMAND(CmdSetPushInput, AnyClient);
     RPC(RpcSnapToAngle);
 }
@@ -69,8 +71,9 @@ void PushableScaffold::OnClientStart() {
 }
 
 bool PushableScaffold::IsReady() const { return !deploy || deploy->IsReady(); }
-const char* PushableScaffold::WhyNot() const {
-    return deploy && !deploy->IsOpen() ? "Tip_OpensWithOrder" : Super::WhyNot();
+Tips::Tip PushableScaffold::WhyNot() const {
+    if (!deploy || deploy->IsOpen()) return Super::WhyNot();
+    return {"Tip_TowerLocked", std::to_string(DailyTaskManager::OrdersUntil(terminalId))};
 }
 
 Vector3 PushableScaffold::Pivot() const {

@@ -62,7 +62,7 @@ protected:
     void OnClientStart() override;
     void OnDestroy() override;
     bool OnCanEnter(Player&) override { return IsReady(); }
-    const char* WhyNot() const override;
+    Tips::Tip WhyNot() const override;
     void OnPlayerExit(Player& player) override;
     void OnServerOccupantReleased() override { _serverPushInput = 0; }
 
@@ -95,7 +95,8 @@ private:
     // Set in the scene.
     std::string scaffoldId;
     Ref<ScaffoldDeploy> deploy;
-    float pushSpeed = 30; // degrees a second
+    std::string terminalId; // of the terminal whose work order sets it free
+    float pushSpeed = 30;   // degrees a second
     Vector3 rotationAxis{0, 1, 0};
     float angleSmooth = 12; // 1/s
     Ref<GameObject> leftHandTarget, rightHandTarget;

@@ -8,21 +8,18 @@
 PushableScaffold::Way PushableScaffold::ServerProbe(bool forwards, PushableScaffold*& tower) const {
     const Ref<GameObject>& probe = forwards ? frontProbe : backProbe;
     if (!probe) return Way::Free;
-    RaycastHit hits[16];
-    size_t count = Physics::SphereCastAll(probe->transform.Position(), probeRadius,
-                                          probe->transform.Forward(), hits, probeDistance, Layers::All,
-                                          Physics::Triggers::Ignore, Physics::StartTouches::Report);
-    Physics::SortByDistance({hits, count});
-    for (const RaycastHit& hit : std::span(hits, count)) {
-        const GameObject& object = hit.collider->gameObject;
-        if (object.transform.IsUnder(transform)) continue;
-        if (auto* other = object.GetInParents<PushableScaffold>()) {
-            tower = other;
-            return other->IsReady() ? Way::Tower : Way::Blocked;
-        }
-        return _blockerMask >> object.Layer() & 1 ? Way::Blocked : Way::Free;
+    auto isOther = [&](const RaycastHit& hit) { return !hit.collider->transform.IsUnder(transform); };
+    RaycastHit hit;
+    if (!Physics::SphereCast(probe->transform.Position(), probeRadius, probe->transform.Forward(), hit,
+                             probeDistance, Layers::All, Physics::Triggers::Ignore, isOther,
+                             Physics::StartTouches::Report))
+        return Way::Free;
+    const GameObject& object = hit.collider->gameObject;
+    if (auto* other = object.GetInParents<PushableScaffold>()) {
+        tower = other;
+        return other->IsReady() ? Way::Tower : Way::Blocked;
     }
-    return Way::Free;
+    return _blockerMask >> object.Layer() & 1 ? Way::Blocked : Way::Free;
 }
 
 // Towers that touch are pushed together, and share the push.

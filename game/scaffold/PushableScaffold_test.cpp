@@ -6,6 +6,8 @@
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/physics/character/Mover.h"
+#include "engine/ui/canvas/UiText.h"
+#include "game/notices/testing/Told.h"
 #include "game/pickups/GenericPickup.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/player/Player.h"
@@ -39,6 +41,17 @@ TEST_CASE("towers roll out, are pushed round the egg with what stands on them, a
     TakePicture(crew, host, "towers-stowed", {2, 4, 11}, {8, 0, 7});
     TakePicture(crew, host, "tower-terminal", {13.6f, 1.9f, 14.4f}, {10.5f, 0.9f, 10.5f});
     CHECK_FALSE(IsReady(host));
+    auto grasp = [&](const Transform& deck) {
+        worker.Stand(deck.ToWorldPoint({-2, 0.05f, 7.2f}), deck.ToWorldPoint({-1.42f, 1.05f, 7.2f}));
+        crew.Run(0.8);
+        worker.Tap(Key::E);
+        crew.Run(0.8);
+    };
+    grasp(Tower(worker, "tower_a").Body().transform);
+    CHECK(IsTold(worker, "Tip_TowerLocked"));
+    CHECK(worker.Do([] {
+        return GameObject::Find<TipPanel>()->label->gameObject.Get<UiText>()->text->ends_with(": 14.");
+    }));
 
     // Who joins meanwhile sees it on its way.
     host.Do([&] { Deploy(host, "tower_a").ServerOpen(), Deploy(host, "tower_b").ServerOpen(); });
@@ -87,10 +100,7 @@ TEST_CASE("towers roll out, are pushed round the egg with what stands on them, a
     crew.Run(0.5);
     CHECK(first.SyncedAngle() == 0); // nobody holds it
     const Transform& deck = own.Body().transform;
-    worker.Stand(deck.ToWorldPoint({-2, 0.05f, 7.2f}), deck.ToWorldPoint({-1.42f, 1.05f, 7.2f}));
-    crew.Run(0.8);
-    worker.Tap(Key::E);
-    crew.Run(0.8);
+    grasp(deck);
     CHECK(worker.Body()->CurrentStation() == &own);
     push(1, 3);
     TakePicture(crew, host, "tower-pushed", first.Body().transform.ToWorldPoint({-4, 2.2f, 10.5f}),

@@ -2,7 +2,6 @@
 
 #include "engine/base/Log.h"
 #include "engine/math/Random.h"
-#include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "game/daycycle/DailyTaskManager.h"
@@ -209,7 +208,7 @@ ScaffoldSync::ShakenBolts ScaffoldSync::ServerShakeBolts(float boltFraction, flo
     float most = Max(least, Min(0.95f, Max(partialLoss.x, partialLoss.y)));
 
     Random& random = Peer::Current().GetRandom();
-    for (int i = 0; i < shaken; ++i) std::swap(bolts[size_t(i)], bolts[size_t(random.Int(i, count))]);
+    Shuffle(bolts, random);
     for (int i = 0; i < shaken; ++i) {
         auto [pieceId, bolt] = bolts[size_t(i)];
         const ScaffoldPieceData* piece = _manager->Grid().GetPiece(pieceId); // others may have fallen on it
@@ -221,9 +220,7 @@ ScaffoldSync::ShakenBolts ScaffoldSync::ServerShakeBolts(float boltFraction, flo
 }
 
 void ScaffoldSync::ServerTell(const Connection* worker, const char* tip) {
-    const NetworkIdentity* player = worker ? worker->Player() : nullptr;
-    if (auto* controller = player ? player->gameObject.Get<PlayerController>() : nullptr)
-        controller->ServerShowTip(tip);
+    if (PlayerController* player = PlayerController::Of(worker)) player->ServerShowTip(tip);
 }
 
 void ScaffoldSync::RefreshFlightVolume(const ScaffoldPieceData& piece) const {

@@ -1,7 +1,6 @@
 #include "game/services/Achievements.h"
 
 #include "engine/base/Log.h"
-#include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
@@ -21,10 +20,6 @@ struct State {
 };
 PeerLocal<State> s_state;
 
-const PlayerController* ControllerOf(const Connection& connection) {
-    return connection.Player() ? connection.Player()->gameObject.Get<PlayerController>() : nullptr;
-}
-
 bool MayCount(const Connection* connection, float amount) {
     return NetworkServer::IsActive() && connection && connection->Player() && amount > 0;
 }
@@ -33,14 +28,15 @@ bool MayCount(const Connection* connection, float amount) {
 Connection* Achievements::FindConnection(uint64_t steamId) {
     if (steamId == 0 || !NetworkServer::IsActive()) return nullptr;
     for (Connection* connection : NetworkServer::Connections())
-        if (const PlayerController* player = ControllerOf(*connection); player && player->steamId == steamId)
+        if (const PlayerController* player = PlayerController::Of(connection);
+            player && player->steamId == steamId)
             return connection;
     return nullptr;
 }
 
 void Achievements::ServerGrant(Connection* connection, std::string_view id) {
     if (!NetworkServer::IsActive() || !connection) return;
-    const PlayerController* player = ControllerOf(*connection);
+    const PlayerController* player = PlayerController::Of(connection);
     const char* missing = !connection->Player()   ? "no player object"
                           : !player               ? "no PlayerController"
                           : player->steamId == 0u ? "steamId not known yet"
@@ -79,7 +75,7 @@ void Achievements::ServerAddStatCrew(std::string_view stat, int32_t amount) {
 
 void Achievements::ServerAddStatBatched(Connection* connection, std::string_view stat, float amount) {
     if (!MayCount(connection, amount)) return;
-    const PlayerController* player = ControllerOf(*connection);
+    const PlayerController* player = PlayerController::Of(connection);
     if (!player || player->steamId == 0u) return;
     float& carry = s_state->carry[{player->steamId, std::string(stat)}];
     float total = carry + amount;

@@ -22,6 +22,12 @@ void Begin() {
     std::string file = Assets::FindFile("Data/platform", {".json"});
     if (file.empty()) return;
     Json content = Json::Load(file);
+    Assets::InFile(file, [&] {
+        content.CheckKeys("platform", {"achievements", "stats", "floatStats", "boards", "boardsOfTimes",
+                                       "displays", "session"});
+        if (const Json* session = content.Find("session"))
+            session->CheckKeys("session", {"mostInAnHour", "masks", "scores"});
+    });
     s_state->limits = content["session"];
     s_state->achievements = content["achievements"];
 }

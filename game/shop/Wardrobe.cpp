@@ -2,7 +2,6 @@
 
 #include "engine/animation/Animator.h"
 #include "engine/base/Log.h"
-#include "engine/net/NetworkIdentity.h"
 #include "engine/objects/GameObject.h"
 #include "engine/render/Renderer.h"
 #include "game/facility/PushButton.h"
@@ -112,7 +111,7 @@ void Wardrobe::ServerCycle(const Player* presser, int direction) {
 }
 
 void Wardrobe::CmdEquip(Connection& sender) {
-    const auto* player = sender.Player() ? sender.Player()->gameObject.Get<PlayerController>() : nullptr;
+    const PlayerController* player = PlayerController::Of(&sender);
     auto* coats = CoatWardrobeManager::Instance();
     if (LivesIn(_playerIndex, player) && coats && coats->ServerEquip(player->steamId, _previewCoatIndex))
         Send<&Wardrobe::RpcEquipBump>();

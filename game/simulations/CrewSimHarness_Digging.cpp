@@ -85,21 +85,15 @@ Vector3 CrewSimHarness::Aim(const Digger& digger) {
 
 bool CrewSimHarness::FindHit(const Digger& digger, Vector3 way, RaycastHit& hit) const {
     auto counts = [this](const RaycastHit& each) {
+        if (each.distance <= 0) return false;
         const GameObject& object = each.collider->gameObject;
         if (const auto* chunk = object.Get<EggShellChunk>())
             return _shell->HasChunk(chunk->ChunkId()) || _shell->HasPeelableChunk(chunk->ChunkId());
         return object.GetInParents<FreedDeposit>() ||
                (object.Get<MeshCollider>() && object.GetInParents<IDiggableTerrain>());
     };
-    RaycastHit hits[32];
-    size_t count = Physics::SphereCastAll(digger.eye, _castRadius, way, hits, 2 * _reach, ~0u);
-    bool found = false;
-    for (const RaycastHit& each : std::span(hits, count)) {
-        if (each.distance <= 0 || (found && each.distance >= hit.distance) || !counts(each)) continue;
-        hit = each;
-        found = true;
-    }
-    return found;
+    return Physics::SphereCast(digger.eye, _castRadius, way, hit, 2 * _reach, ~0u, Physics::Triggers::Hit,
+                               counts);
 }
 
 bool CrewSimHarness::Swing(Digger& digger) {

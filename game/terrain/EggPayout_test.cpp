@@ -82,20 +82,28 @@ TEST_CASE("a hole pays its volume in pieces that roll out of it and come to rest
     });
 }
 
-TEST_CASE("whoever widens a hole bit by bit gets through the plating, too") {
+TEST_CASE("whoever widens a hole bit by bit gets through the plating, and again once the egg is whole") {
     PlayerCrew crew(1);
     crew.AwaitWorlds();
     auto isAsked = [&] {
         return crew.Host().Do([] { return DailyTaskManager::AsksFor(WorkOrderVerb::BreachLayer); });
     };
-    crew.Host().Do([] { DailyTaskManager::Instance()->LoadSaveData({.stepKey = "WorkOrder_Step_Breach"}); });
-    CHECK(isAsked());
-    for (float x = 2.8f; x > 1.6f && isAsked(); x -= 0.02f) {
-        crew.Host().Do([&] {
-            auto& sync = *GameObject::Find<EggTerrainSync>();
-            sync.RequestDig(sync.transform.ToWorldPoint({x, -1, 0}), 0.3f, 0.3f, {1, 0, 0}, 255);
-        });
-        crew.Run(0.1);
-    }
-    CHECK_FALSE(isAsked());
+    auto digsNeeded = [&] {
+        crew.Host().Do(
+            [] { DailyTaskManager::Instance()->LoadSaveData({.stepKey = "WorkOrder_Step_Breach"}); });
+        CHECK(isAsked());
+        int digs = 0;
+        for (float x = 2.8f; x > 1.6f && isAsked(); x -= 0.02f, ++digs) {
+            crew.Host().Do([&] {
+                auto& sync = *GameObject::Find<EggTerrainSync>();
+                sync.RequestDig(sync.transform.ToWorldPoint({x, -1, 0}), 0.3f, 0.3f, {1, 0, 0}, 255);
+            });
+            crew.Run(0.1);
+        }
+        CHECK_FALSE(isAsked());
+        return digs;
+    };
+    int digs = digsNeeded();
+    crew.Host().Do([] { GameObject::Find<EggTerrainSync>()->BroadcastReset(); });
+    CHECK(digsNeeded() == digs);
 }

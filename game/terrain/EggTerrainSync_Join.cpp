@@ -59,6 +59,7 @@ void EggTerrainSync::CmdTerrainReplayDone(Connection& sender) { EndReplayOf(send
 void EggTerrainSync::BroadcastReset() {
     SERVER_ONLY();
     _terrain->ResetToInitialState();
+    _openedPerBand = {};
     EndTransfers();
     if (_depositManager) _depositManager->ResetDepositStates();
     Send<&EggTerrainSync::RpcResetTerrain>();

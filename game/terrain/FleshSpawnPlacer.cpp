@@ -23,12 +23,8 @@ static bool Blocked(Vector3 place, float radius, uint32_t layers) {
 }
 
 static bool TerrainBetween(Vector3 from, Vector3 to, uint32_t layers) {
-    float distance = Distance(from, to);
-    if (distance < 1e-4f) return false;
-    RaycastHit hits[16];
-    size_t count = Physics::RaycastAll(from, (to - from).Normalized(), hits, distance, layers,
-                                       Physics::Triggers::Ignore);
-    return std::any_of(hits, hits + count, [](const RaycastHit& hit) { return IsTerrain(hit.collider); });
+    return Physics::Linecast(from, to, layers, Physics::Triggers::Ignore,
+                             [](const RaycastHit& hit) { return IsTerrain(hit.collider); });
 }
 
 Vector3 OnFace(int layer, Vector3 preferred, Vector3 outward, float radius) {

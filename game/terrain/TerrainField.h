@@ -40,6 +40,8 @@ struct TerrainField {
     // Fills in the untouched egg. The registry must stay; there may be none.
     void Generate(const TerrainShape& shape, const TerrainTypeRegistry* registry);
     int TypeBetween(Vector3Int a, Vector3Int b, float t) const; // on the way between two samples
+    // How far the first sample's type reaches towards another corner of the same cell, from 0 to 1.
+    float TypeBorder(Vector3Int a, Vector3Int b) const;
 
     size_t SampleCount() const { return density.size(); }
     size_t Index(Vector3Int v) const {
@@ -79,4 +81,7 @@ private:
         TerrainTypeRegistry::ClusterLump lump;
     };
     std::vector<std::vector<Lump>> _lumps; // that reach into each chunk
+    // What TypeBorder has found, for each sample and each of the 27 steps from it. 0 is unknown. Chunks that are meshed
+    // at the same time share it.
+    mutable std::vector<uint8_t> _borders;
 };

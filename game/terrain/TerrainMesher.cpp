@@ -90,15 +90,10 @@ private:
         }
     }
 
-    // Where, between two vertices, the one's type ends: as far along as between their samples.
+    // A new vertex where one corner's type ends and the other's begins.
     uint32_t Border(Corner a, Corner b) {
         if (b.type < a.type) std::swap(a, b); // neighbours must agree
-        float low = 0, high = 1;
-        for (int i = 0; i < 4; ++i) {
-            float middle = (low + high) / 2;
-            (_field.TypeBetween(a.sample, b.sample, middle) == a.type ? low : high) = middle;
-        }
-        return Mix(a.vertex, b.vertex, (low + high) / 2);
+        return Mix(a.vertex, b.vertex, _field.TypeBorder(a.sample, b.sample));
     }
 
     uint32_t Mix(uint32_t a, uint32_t b, float t) {

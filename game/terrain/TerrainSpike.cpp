@@ -82,12 +82,9 @@ bool TerrainSpike::ServerStillAnchored() const {
     constexpr float Above = 0.3f;
     if (!_embedded) return false;
     Vector3 normal = _embedNormal, surface = _embedPos.Get() - normal * (_tipOffset - _embedDepth);
-    RaycastHit hits[16];
-    size_t count = Physics::RaycastAll(surface + normal * Above, -normal, hits, _embedDepth + Above, ~0u,
-                                       Physics::Triggers::Ignore);
-    return std::any_of(hits, hits + count, [](const RaycastHit& hit) {
-        return hit.collider->gameObject.GetInParents<EggTerrainSync>();
-    });
+    return Physics::Raycast(
+        surface + normal * Above, -normal, _embedDepth + Above, ~0u, Physics::Triggers::Ignore,
+        [](const RaycastHit& hit) { return hit.collider->gameObject.GetInParents<EggTerrainSync>(); });
 }
 
 void TerrainSpike::ServerTickAnchor() {

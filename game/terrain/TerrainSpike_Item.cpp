@@ -1,7 +1,6 @@
 #include "engine/base/Log.h"
 #include "engine/data/Format.h"
 #include "engine/net/Connection.h"
-#include "engine/net/NetworkIdentity.h"
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
@@ -20,15 +19,13 @@
 std::optional<RaycastHit> TerrainSpike::AimedAtTerrain() const {
     const Camera* eye = Camera::Main();
     if (!eye) return {};
-    RaycastHit hits[16];
-    size_t count = Physics::RaycastAll(eye->transform.Position(), eye->transform.Forward(), hits, _embedReach,
-                                       ~0u, Physics::Triggers::Ignore);
-    const RaycastHit* nearest = nullptr;
-    for (const RaycastHit& hit : std::span(hits, count))
-        if (!hit.collider->transform.IsUnder(transform) && (!nearest || hit.distance < nearest->distance))
-            nearest = &hit;
-    if (!nearest || !nearest->collider->gameObject.GetInParents<EggTerrainSync>()) return {};
-    return *nearest;
+    auto isOther = [&](const RaycastHit& hit) { return !hit.collider->transform.IsUnder(transform); };
+    RaycastHit nearest;
+    if (!Physics::Raycast(eye->transform.Position(), eye->transform.Forward(), nearest, _embedReach, ~0u,
+                          Physics::Triggers::Ignore, isOther) ||
+        !nearest.collider->gameObject.GetInParents<EggTerrainSync>())
+        return {};
+    return nearest;
 }
 
 bool TerrainSpike::HasActionTarget() const { return holder && IsOwner() && !_embedded && AimedAtTerrain(); }

@@ -36,52 +36,47 @@ ItemPose Blowtorch::ComputeHold(const HoldContext& context) {
     return pose;
 }
 
+static Dynamite* StickAt(const RaycastHit& hit) { return hit.collider->gameObject.GetInParents<Dynamite>(); }
+
 // The nearest stick in reach of the flame, unless it burns already or something stands before it. Loose pieces don't
 // count: it may lie among them. It may also stick right before one's eyes.
 Dynamite* Blowtorch::FindTarget() const {
     if (!IsOwner() || !holder) return nullptr;
-    auto isOurs = [&](const RaycastHit& hit) {
-        const GameObject& object = hit.collider->gameObject;
-        return object.GetInParents<HeldItem>() == this ||
-               object.GetInParents<Player>() == holder->GetPlayer();
+    auto wayTo = [this](const RaycastHit& hit) {
+        return (hit.distance > 0 ? hit.point : StickAt(hit)->transform.Position()) - _aimOrigin;
     };
-    RaycastHit hits[64];
-    size_t count =
-        Physics::SphereCastAll(_aimOrigin, igniteRadius, _aimDirection, hits, igniteRange,
-                               Physics::UsualLayers, Physics::Triggers::Hit, Physics::StartTouches::Report);
-    Physics::SortByDistance({hits, count});
-    for (const RaycastHit& hit : std::span(hits, count)) {
-        auto* stick = hit.collider->gameObject.GetInParents<Dynamite>();
-        if (!stick) continue;
-        const Vector3 way = (hit.distance > 0 ? hit.point : stick->transform.Position()) - _aimOrigin;
-        if (Dot(way, _aimDirection) <= 0) continue; // it hangs behind one's head
-        if (stick->IsLit()) return nullptr;
-        static const uint32_t solid = Physics::UsualLayers & ~Layers::Mask({"Debris"});
-        RaycastHit between[32];
-        size_t things = Physics::RaycastAll(_aimOrigin, way.Normalized(), between, way.Length() - 0.01f,
-                                            solid, Physics::Triggers::Ignore);
-        bool isHidden = std::ranges::any_of(std::span(between, things), [&](const RaycastHit& thing) {
-            return !isOurs(thing) && thing.collider->gameObject.GetInParents<Dynamite>() != stick;
-        });
-        return isHidden ? nullptr : stick;
-    }
-    return nullptr;
+    auto isAhead = [&](const RaycastHit& hit) { return StickAt(hit) && Dot(wayTo(hit), _aimDirection) > 0; };
+    RaycastHit hit;
+    if (!Physics::SphereCast(_aimOrigin, igniteRadius, _aimDirection, hit, igniteRange, Physics::UsualLayers,
+                             Physics::Triggers::Hit, isAhead, Physics::StartTouches::Report))
+        return nullptr;
+    Dynamite* stick = StickAt(hit);
+    auto hides = [&](const RaycastHit& each) {
+        const GameObject& object = each.collider->gameObject;
+        return object.GetInParents<HeldItem>() != this &&
+               object.GetInParents<Player>() != holder->GetPlayer() && StickAt(each) != stick;
+    };
+    static const uint32_t solid = Physics::UsualLayers & ~Layers::Mask({"Debris"});
+    const Vector3 way = wayTo(hit);
+    bool isHidden =
+        Physics::Raycast(_aimOrigin, way, way.Length() - 0.01f, solid, Physics::Triggers::Ignore, hides);
+    return stick->IsLit() || isHidden ? nullptr : stick;
 }
 
 bool Blowtorch::IsStickAStepAway() const {
-    RaycastHit hits[64];
-    size_t count = Physics::SphereCastAll(_aimOrigin, igniteRadius, _aimDirection, hits,
-                                          igniteRange + ToolStrike::AStep);
-    return std::ranges::any_of(std::span(hits, count), [](const RaycastHit& hit) {
-        const auto* stick = hit.collider->gameObject.GetInParents<Dynamite>();
+    auto isLoose = [](const RaycastHit& each) {
+        const Dynamite* stick = StickAt(each);
         return stick && !stick->IsLit() && !stick->holder;
-    });
+    };
+    RaycastHit hit;
+    return Physics::SphereCast(_aimOrigin, igniteRadius, _aimDirection, hit, igniteRange + ToolStrike::AStep,
+                               Physics::UsualLayers, Physics::Triggers::Hit, isLoose);
 }
 
 void Blowtorch::CmdIgnite(Connection& sender, Ref<NetworkIdentity> target) {
     auto* stick = target ? target->gameObject.Get<Dynamite>() : nullptr;
     if (!stick || !ClientHands::Reach(sender, stick->transform.Position())) return;
-    const auto* player = sender.Player() ? sender.Player()->gameObject.Get<PlayerController>() : nullptr;
+    const PlayerController* player = PlayerController::Of(&sender);
     stick->Ignite(player ? uint64_t(player->steamId) : 0);
 }
 

@@ -74,10 +74,7 @@ static bool IsHidden(const Collider& piece, std::initializer_list<Vector3> viewp
     Bounds bounds = piece.GetBounds();
     Vector3 top{bounds.Center().x, bounds.max.y, bounds.Center().z};
     return std::ranges::all_of(viewpoints, [&](Vector3 from) {
-        RaycastHit hits[16];
-        size_t count = Physics::RaycastAll(from, (top - from).Normalized(), hits, Distance(from, top), walls,
-                                           Physics::Triggers::Ignore);
-        return std::ranges::any_of(std::span(hits, count), [](const RaycastHit& hit) {
+        return Physics::Linecast(from, top, walls, Physics::Triggers::Ignore, [](const RaycastHit& hit) {
             return !hit.collider->gameObject.GetInParents<ScaffoldVisual>();
         });
     });
@@ -138,17 +135,17 @@ Vector3 Bucket::ModifyDropVelocity(Vector3 velocity) const {
 }
 
 // What stands there may want something else, or something else wants what lies there.
-std::string Bucket::WhyNothing() const {
+Tips::Tip Bucket::WhyNothing() const {
     constexpr float Thin = 0.01f;
     RaycastHit hit;
     bool seesThing = ToolStrike::TryGetAimHit(*this, Thin, collectRange, hit);
     const auto* item = seesThing ? hit.collider->gameObject.GetInParents<HeldItem>() : nullptr;
-    if (dynamic_cast<const FreedDeposit*>(item)) return "Tip_CarryDeposit";
-    PlayerItemHolder::Target target = holder->FindInteractTarget();
-    if (target.refused) return "Info_HandsFull";
-    if (target.item || (item && !item->holder)) return "Tip_BucketNotThat";
-    std::string why = holder->WhyNotAt(hit);
-    return why.empty() ? "Tip_BucketNothing" : why;
+    if (dynamic_cast<const FreedDeposit*>(item)) return {"Tip_CarryDeposit"};
+    const PlayerItemHolder::Target& target = holder->AimsAt();
+    if (target.refused) return {"Info_HandsFull"};
+    if (target.item || (item && !item->holder)) return {"Tip_BucketNotThat"};
+    Tips::Tip why = holder->WhyNotAt(hit);
+    return why ? why : Tips::Tip{"Tip_BucketNothing"};
 }
 
 void Bucket::OnUseStart() {

@@ -5,6 +5,7 @@
 //     Bucket_Shows.cpp  what it shows and tells
 #pragma once
 
+#include "game/notices/Tips.h"
 #include "game/player/items/HeldItem.h"
 #include "game/player/items/IDepositable.h"
 
@@ -70,7 +71,7 @@ private:
         bool seesOthers = false; // of another resource than what is in it
     };
     Aim FindBestPickup(float range) const;
-    std::string WhyNothing() const;
+    Tips::Tip WhyNothing() const;
 
     void CmdCollect(Connection& sender, int pickupId);
     void RpcAnimateCollect(int pickupId, int units, ResourceType type);

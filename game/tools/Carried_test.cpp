@@ -11,6 +11,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/ui/canvas/UiText.h"
 #include "engine/ui/layout/RectTransform.h"
+#include "game/broadcast/music/MusicSource.h"
 #include "game/effects/ToggleableLight.h"
 #include "game/facility/BoardedDoor.h"
 #include "game/notices/testing/Told.h"
@@ -337,6 +338,20 @@ TEST_CASE("a radio plays the same to all, wherever in its song they join" * doct
     CHECK(late.Do([&] { // its name runs through six letters
         return On<Radio>(late, id).gameObject.GetInChildren<UiText>()->text->size();
     }) == 6);
+
+    auto silencesMusic = [&] {
+        return guest.Do([&] {
+            const Radio& radio = On<Radio>(guest, id);
+            return radio.gameObject.Get<MusicSource>()->ScoreGain(&radio.transform) < 1;
+        });
+    };
+    CHECK(silencesMusic());
+    guest.Tap(Key::Digit2); // into a pocket
+    crew.Run(0.5);
+    CHECK_FALSE(silencesMusic());
+    guest.Tap(Key::Digit1);
+    crew.Run(0.5);
+    CHECK(silencesMusic());
 
     guest.Click("rightButton");
     crew.Run(1);

@@ -30,7 +30,7 @@ public:
     bool IsStuck() const { return _stick->stuck; }
     void Ignite(uint64_t creditSteamId); // on the server; 0: whoever held it last gets the credit
 
-    bool RackAllowedNow() const override { return CanPocket(); }
+    bool RackAllowedNow() const override { return CanPocket() && !IsStuck(); }
     bool CanPocket() const override { return !isLit && !_hasExploded; }
     bool IsUrgent() const override { return isLit && !_hasExploded; }
     bool DropsWithPhysics() const override { return !_hasExploded; }

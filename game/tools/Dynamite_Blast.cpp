@@ -41,12 +41,13 @@ uint32_t Walls() {
 
 // All things of a kind around a place, each once.
 template <class Part>
-std::vector<Part*> Around(Vector3 centre, float radius) {
+std::vector<Part*> Around(Vector3 centre, float radius,
+                          Physics::Triggers triggers = Physics::Triggers::Ignore) {
     std::vector<Collider*> found;
     size_t count = 0;
     while (count == found.size()) { // in a big heap there are many
         found.resize(2 * count + 256);
-        count = Physics::OverlapSphere(centre, radius, found, ~0u, Physics::Triggers::Ignore);
+        count = Physics::OverlapSphere(centre, radius, found, ~0u, triggers);
     }
     std::vector<Part*> parts;
     for (Collider* collider : std::span(found).first(count)) {
@@ -95,14 +96,12 @@ bool Dynamite::IsInSight(Vector3 from, Vector3 to, const ScaffoldBoltVisual* bol
     Vector3 way = to - from;
     float distance = way.Length();
     if (distance < Start) return true;
-    way /= distance;
-    RaycastHit hits[16];
-    size_t count = Physics::RaycastAll(from + way * Start, way, hits, distance - Start, Walls(),
-                                       Physics::Triggers::Ignore);
     const auto* piece = bolt ? bolt->gameObject.GetInParents<ScaffoldVisual>() : nullptr;
-    return std::all_of(hits, hits + count, [&](const RaycastHit& hit) {
-        return piece && hit.collider->gameObject.GetInParents<ScaffoldVisual>() == piece;
-    });
+    auto shields = [&](const RaycastHit& hit) {
+        return !piece || hit.collider->gameObject.GetInParents<ScaffoldVisual>() != piece;
+    };
+    return !Physics::Linecast(from + way * (Start / distance), to, Walls(), Physics::Triggers::Ignore,
+                              shields);
 }
 
 // Who set it off learns what it can't break.
@@ -119,12 +118,11 @@ void Dynamite::ShowRefusedTip(Vector3 centre) {
         for (int y = -1; y <= 1; ++y)
             for (int z = -1; z <= 1; ++z) {
                 if ((x + y + z) % 2 == 0) continue; // the sides and the corners of a cube
-                RaycastHit hits[16];
-                size_t count = Physics::RaycastAll(centre, Vector3(float(x), float(y), float(z)).Normalized(),
-                                                   hits, terrainDamageRadius, ~0u, Physics::Triggers::Ignore);
-                for (const RaycastHit& hit : std::span(hits, count))
-                    if (std::string tip = refusal(hit); !tip.empty())
-                        return Send<&Dynamite::TargetRefusedTip>(*player->Owner(), tip);
+                RaycastHit hit;
+                if (Physics::Raycast(centre, {float(x), float(y), float(z)}, hit, terrainDamageRadius, ~0u,
+                                     Physics::Triggers::Ignore,
+                                     [&](const RaycastHit& each) { return !refusal(each).empty(); }))
+                    return Send<&Dynamite::TargetRefusedTip>(*player->Owner(), refusal(hit));
             }
 }
 
@@ -171,12 +169,13 @@ void Dynamite::LoosenBolts(Vector3 centre) const {
     for (const Blow& blow : blows) scaffold->RequestLoosenBolt(blow.piece, blow.bolt, blow.amount);
 }
 
+// Those that cling to something, or lie in a cart, are triggers.
 void Dynamite::LightOthers(Vector3 centre) const {
-    for (Dynamite* other : Around<Dynamite>(centre, explosionRadius))
+    for (Dynamite* other : Around<Dynamite>(centre, explosionRadius, Physics::Triggers::Hit))
         if (other != this) other->Ignite(_creditSteamId);
 }
 
-// The nearest piece each time: what it splits into comes next.
+// The nearest piece each time: what it splits into comes next. What comes off counts for whoever set off the blast.
 Routine Dynamite::BreakShell(Ref<EggShellSync> shell, Vector3 centre) {
     for (int count = 0; count < maxShellSplits && shell; ++count) {
         EggShellChunk* nearest = nullptr;
@@ -190,8 +189,9 @@ Routine Dynamite::BreakShell(Ref<EggShellSync> shell, Vector3 centre) {
             nearest = chunk;
         }
         if (!nearest) co_return;
+        const PlayerController* player = GameManager::GetPlayerControllerFromSteamId(_creditSteamId);
         if (nearest->CanBePeeled())
-            shell->RequestPeelChunk(nearest->ChunkId(), &Identity());
+            shell->RequestPeelChunk(nearest->ChunkId(), player ? &player->Identity() : nullptr);
         else
             shell->ServerBlastChunk(nearest->ChunkId(), shellHitThreshold); // heatDigs count for all
         if ((count + 1) % shellSplitsPerFrame == 0) co_await NextFrame{};

@@ -50,7 +50,8 @@ const DynamiteStick& Dynamite::ActiveStick() const {
 }
 
 bool Dynamite::CanStickNow() const {
-    return _inFlight && IsOwner() && !holder && !_hasExploded && !ActiveStick().stuck;
+    return _inFlight && IsOwner() && !holder && !itemRigidbody->IsKinematic() && !_hasExploded &&
+           !ActiveStick().stuck;
 }
 
 const Player* Dynamite::PlayerToPass() const {

@@ -11,12 +11,14 @@
 #include "engine/physics/SphereCollider.h"
 #include "engine/render/Camera.h"
 #include "game/agitation/AgitationManager.h"
+#include "game/daycycle/ShiftSummaryManager.h"
 #include "game/deposits/FreedDeposit.h"
 #include "game/deposits/TerrainDepositType.h"
 #include "game/events/heat/CreatureWarningDirector.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/pickups/ResourcePickupManager.h"
 #include "game/player/Player.h"
+#include "game/player/PlayerController.h"
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/player/testing/TakePicture.h"
@@ -107,6 +109,38 @@ TEST_CASE("thrown dynamite sticks to the egg, and its blast opens shell and fles
     CHECK(chunks(at.host).size() > 40);
     at.crew.Run(10);
     for (PlayingMember* member : {&at.host, &at.thrower, &at.friendly}) CHECK(!Thrown::Find(*member, id));
+}
+
+TEST_CASE("a blast lights sticks that cling to the egg, and its shell counts for whoever threw it") {
+    Thrown at;
+    at.host.BeginShift();
+    Vector3 target = at.host.Do([] {
+        RaycastHit hit;
+        Physics::Raycast({0, 0.8f, -9}, {0, 0, 1}, hit, 9);
+        return hit.point;
+    });
+    at.thrower.Stand(target + Vector3{0.2f, -2.3f, -5}, target);
+    at.crew.Run(1);
+    uint32_t sticks[2];
+    for (uint32_t& stick : sticks) {
+        stick = at.Give();
+        at.thrower.LookAt(target + Vector3{&stick == sticks ? 0 : 0.8f, 0, 0});
+        at.Throw();
+        at.crew.Run(1);
+        CHECK(Thrown::Find(at.host, stick)->IsStuck());
+    }
+    at.host.Do([&] { Thrown::Find(at.host, sticks[0])->Ignite(0); });
+    at.crew.RunUntil([&] { return Thrown::Find(at.host, sticks[0])->HasExploded(); }, 6);
+    CHECK(Thrown::Find(at.host, sticks[1])->IsLit());
+    at.crew.Run(1);
+    auto peeled = [&](PlayingMember& member) {
+        uint64_t id = member.Player()->steamId;
+        return at.host.Do([&] {
+            return ShiftSummaryManager::Instance()->GetLifetimeWork(id)[size_t(WorkCategory::PeelShell)];
+        });
+    };
+    CHECK(peeled(at.thrower) > 0);
+    CHECK(peeled(at.host) == 0);
 }
 
 TEST_CASE("dynamite sticks where its thrower looks, near and far, above and below") {

@@ -73,20 +73,15 @@ bool Hammer::TryGetAssistedBoltHit(float range, const ScaffoldVisual* piece, Ray
 bool Hammer::TryStrikeBolt(Vector3 eye, const ScaffoldBoltVisual& bolt, RaycastHit& hit) const {
     Vector3 way = bolt.AimPoint() - eye;
     const Player* player = holder ? holder->GetPlayer() : nullptr;
-    RaycastHit hits[32];
-    size_t count = Physics::RaycastAll(eye, way.Normalized(), hits, way.Length(), Physics::UsualLayers,
-                                       Physics::Triggers::Ignore);
-    Physics::SortByDistance({hits, count});
-    for (const RaycastHit& each : std::span(hits, count)) {
-        if (PartAt<ScaffoldBoltVisual>(each) == &bolt) {
-            hit = each;
-            return true;
-        }
-        bool isInTheWay = !PartAt<ScaffoldVisual>(each) && !PartAt<ResourcePickup>(each) &&
-                          PartAt<HeldItem>(each) != this && !(player && PartAt<Player>(each) == player);
-        if (isInTheWay) return false;
-    }
-    return false;
+    auto isBolt = [&](const RaycastHit& each) { return PartAt<ScaffoldBoltVisual>(each) == &bolt; };
+    auto stops = [&](const RaycastHit& each) {
+        return isBolt(each) ||
+               (!PartAt<ScaffoldVisual>(each) && !PartAt<ResourcePickup>(each) &&
+                PartAt<HeldItem>(each) != this && !(player && PartAt<Player>(each) == player));
+    };
+    return Physics::Raycast(eye, way, hit, way.Length(), Physics::UsualLayers, Physics::Triggers::Ignore,
+                            stops) &&
+           isBolt(hit);
 }
 
 bool Hammer::WouldAffect(const RaycastHit& hit) const {

@@ -63,13 +63,15 @@ TEST_CASE("a chisel peels loose shell, also with the strike that breaks it") {
     at.crew.RunUntil([&] { return TellsWorker(at, "Tip_ToolBroke"); }, 2);
 }
 
-TEST_CASE("pieces that have come off stop no tool") {
+TEST_CASE("pieces that have come off stop no tool, not even a whole heap of them") {
     AtTheEgg<Chisel> at("Chisel");
     at.host.Do([&] {
-        GameObject& piece = GameObject::Create("Piece");
-        piece.transform.SetPosition(at.target - Vector3{0, 0, 0.5f});
-        piece.Add<BoxCollider>().SetBox({}, {0.3f, 0.3f, 0.3f});
-        piece.Add<ResourcePickup>();
+        for (int i = 0; i < 200; ++i) {
+            GameObject& piece = GameObject::Create("Piece");
+            piece.transform.SetPosition(at.target - Vector3{0, 0, 0.2f + 0.002f * float(i)});
+            piece.Add<BoxCollider>().SetBox({}, {0.3f, 0.3f, 0.3f});
+            piece.Add<ResourcePickup>();
+        }
         RaycastHit hit;
         Ray view{at.target - Vector3{0, 0, 1}, {0, 0, 1}};
         REQUIRE(ToolStrike::TryCastHit(view, 0.05f, 2, at.Tool(at.host), nullptr, hit));

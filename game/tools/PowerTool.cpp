@@ -68,7 +68,7 @@ void PowerTool::Update() {
         AnimateMechanism(_spin, _phase);
         UpdateLoops();
     }
-    if (IsOwner()) ShakeView();
+    ShakeView();
 }
 
 // Striking

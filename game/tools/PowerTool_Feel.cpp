@@ -39,11 +39,12 @@ void PowerTool::UpdateLoops() {
 
 void PowerTool::ShakeView() {
     constexpr float Roughness = 20;
+    const bool isFelt = _spin > 0 && IsOwner();
     CameraShaker* shaker = CameraShaker::Current();
-    if (_spin > 0 && !_viewShake && shaker) _viewShake = shaker->StartShake(1, Roughness);
+    if (isFelt && !_viewShake && shaker) _viewShake = shaker->StartShake(1, Roughness);
     if (!_viewShake) return;
     _viewShake->strength = _spin * Lerp(airShakeMagnitude, contactShakeMagnitude, _touchBlend);
-    if (_spin > 0) return;
+    if (isFelt) return;
     _viewShake->FadeOut(0);
     _viewShake = nullptr;
 }

@@ -1,4 +1,5 @@
 // Tools with a motor, in the hands of a member of somebody else's session.
+#include "engine/effects/CameraShaker.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/render/Camera.h"
 #include "game/daycycle/DailyTaskManager.h"
@@ -67,6 +68,24 @@ TEST_CASE(
     at.worker.HoldButton("leftButton", false);
     at.crew.Run(0.5);
     CHECK(!at.host.Do([&] { return at.Tool(at.host).IsRunning(); }));
+
+    // It shakes the view of whoever holds it, until it is taken away.
+    auto isViewSteady = [&] {
+        auto shift = [] { return CameraShaker::Current()->transform.LocalPosition(); };
+        Vector3 before = at.worker.Do(shift);
+        at.crew.Run(0.1);
+        return at.worker.Do(shift) == before;
+    };
+    at.worker.HoldButton();
+    at.crew.Run(0.5);
+    CHECK_FALSE(isViewSteady());
+    at.host.Do([&] { // as a magnet does
+        PowerTool& tool = at.Tool(at.host);
+        tool.ServerTakeFromHolder();
+        tool.ServerGiveToHost();
+    });
+    at.crew.Run(0.5);
+    CHECK(isViewSteady());
 }
 
 TEST_CASE("who holds a jackhammer at a loose piece isn't sent to the shell behind it") {
@@ -126,8 +145,9 @@ TEST_CASE("from the egg's cup a jackhammer gets through the plating, from the ri
             for (EggShellChunk* chunk : GameObject::FindAll<EggShellChunk>())
                 if (Distance(chunk->gameObject.Get<Collider>()->GetBounds().ClosestPoint(feet), feet) < 3)
                     Destroy(chunk->gameObject);
-            std::vector<std::shared_ptr<TerrainType>> soft{Assets::Load<TerrainType>("Terrain/EggTissue"),
-                                                           Assets::Load<TerrainType>("Terrain/EggPrimeTissue")};
+            std::vector<std::shared_ptr<TerrainType>> soft{
+                Assets::Load<TerrainType>("Terrain/EggTissue"),
+                Assets::Load<TerrainType>("Terrain/EggPrimeTissue")};
             auto& flesh = *GameObject::Find<EggTerrainSync>();
             for (float height = 0; height < 2; height += 0.3f)
                 flesh.RequestTerraform(feet + Vector3::Up() * height, 1, 1, flesh.BuildBreakMask(soft));

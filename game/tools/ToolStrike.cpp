@@ -36,18 +36,13 @@ static bool IsLoosePiece(GameObject& object) {
 
 bool TryCastHit(Ray ray, float radius, float range, const HeldItem& self, const Player* ignored,
                 RaycastHit& hit) {
-    RaycastHit hits[64];
-    size_t count = Physics::SphereCastAll(ray.origin, radius, ray.direction, hits, range);
-    const RaycastHit* nearest = nullptr;
-    for (const RaycastHit& each : std::span(hits, count)) {
+    auto counts = [&](const RaycastHit& each) {
         GameObject& object = each.collider->gameObject;
-        if (object.GetInParents<HeldItem>() == &self ||
-            (ignored && object.GetInParents<Player>() == ignored) || IsLoosePiece(object))
-            continue;
-        if (!nearest || each.distance < nearest->distance) nearest = &each;
-    }
-    if (nearest) hit = *nearest;
-    return nearest != nullptr;
+        return object.GetInParents<HeldItem>() != &self &&
+               !(ignored && object.GetInParents<Player>() == ignored) && !IsLoosePiece(object);
+    };
+    return Physics::SphereCast(ray.origin, radius, ray.direction, hit, range, Physics::UsualLayers,
+                               Physics::Triggers::Hit, counts);
 }
 
 bool TryGetAimHit(const HeldItem& tool, float radius, float range, RaycastHit& hit) {
@@ -159,8 +154,8 @@ static const char* WhyNotByTool(const HeldItem& item) {
     constexpr double FallsOut = 2; // seconds
     const auto* deposit = dynamic_cast<const FreedDeposit*>(&item);
     if (deposit && deposit->IsStuck()) return "Tip_DepositStuck";
-    bool isForHands = item.MayBeTaken() && !item.PickupLocked && !item.holder && !item.IsBroken() &&
-                      !(deposit && deposit->WantsStrikeEvents());
+    bool isForHands =
+        item.MayBeTaken() && item.IsFree() && !item.IsBroken() && !(deposit && deposit->WantsStrikeEvents());
     if (!isForHands || Time::Unscaled() < item.PickupLockSince + FallsOut) return "";
     const Player* player = Player::Local();
     return player && player->GetItemHolder()->CanTake(item) ? "Tip_DepositLoose" : "Info_HandsFull";

@@ -42,7 +42,6 @@ public:
     void RequestDislodge(int depositId); // by a tool's blow
 
     bool IsBuilt() const { return _built; } // what is not has no earth
-    bool IsModified() const { return _modified; }
     bool MeshesSettling() const { return !_dirty.Empty(); }
     const TunnelField& Field() const { return _field; }
 

@@ -1,6 +1,7 @@
 #include "engine/net/ClientAllowance.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
+#include "game/daycycle/ShiftSummaryManager.h"
 #include "game/player/items/ClientHands.h"
 #include "game/save/SaveManager.h"
 #include "game/services/Achievements.h"
@@ -47,6 +48,7 @@ void TunnelTerrain::ServerDig(Vector3 local, float strength, float radius, uint8
     SERVER_ONLY();
     float volume = ServerCarve(local, strength, radius, typeMask);
     if (volume <= 0) return;
+    ShiftSummaryManager::ServerReportWork(digger, WorkCategory::Mine, 1);
     Achievements::ServerAddFloatStat(digger, "TERRAIN_VOLUME", volume);
     ServerPayOut(transform.ToWorldPoint(local), hitNormal, 0, 0);
 }

@@ -3,6 +3,9 @@
 
 #include "engine/math/Random.h"
 #include "engine/objects/GameObject.h"
+#include "game/daycycle/ShiftSummaryManager.h"
+#include "game/player/GameManager.h"
+#include "game/player/PlayerController.h"
 #include "game/player/testing/PlayerCrew.h"
 #include "game/settings/DebugConsole.h"
 #include "game/terrain/DugLayers.h"
@@ -35,6 +38,7 @@ void DigAtRandom(SessionMember& member, Random& random) {
 TEST_CASE("a crew digs into the tunnel; who joins, and who loads the world, finds it as it is") {
     PlayerCrew crew(2);
     crew.RunUntil([&] { return crew[0].InWorld() && crew[1].InWorld(); }, 60);
+    crew.BeginShift();
     crew.Host().Do([] { DebugConsole::CheatsUnlocked() = true; }); // nobody has to go there
     auto sameAsHost = [&](size_t i) {
         return TunnelOf(crew[i]).Field().density == TunnelOf(crew.Host()).Field().density;
@@ -52,6 +56,12 @@ TEST_CASE("a crew digs into the tunnel; who joins, and who loads the world, find
     crew.Run(1);
     CHECK(SolidSamples(crew.Host()) < whole - 2000);
     for (size_t i = 1; i < 3; ++i) CHECK(sameAsHost(i));
+    crew.Host().Do([] { // it counts as work
+        for (const PlayerController* player : GameManager::GetAllPlayerControllers()) {
+            auto work = ShiftSummaryManager::Instance()->GetLifetimeWork(player->steamId);
+            CHECK((work[size_t(WorkCategory::Mine)] > 20) == (player->index < 2)); // the third only watched
+        }
+    });
 
     // Whoever joins again and again waits for the tunnel, but gets it.
     std::string home = joiner.transport.Host();

@@ -3,8 +3,8 @@
 //
 //     build/dev/tools/announcer
 //
-// To be run from the project's folder, after a line was added or changed. Lines with an .ogg or .wav file are
-// left alone.
+// To be run from the project's folder, after a line was added or changed. Lines with an .ogg or .wav file, and their
+// timings, are left alone.
 #include "engine/audio/Speech.h"
 #include "engine/data/Files.h"
 #include "engine/data/Unicode.h"
@@ -67,10 +67,13 @@ std::string Record(const std::string& clip, const std::string& text) {
 int main(int count, char** values) {
     Begin(count, values,
           "announcer: gives the announcer's lines their voice, after some were added or changed\n");
+    ReadOptions(count, values, 1, {});
     Peer peer({.name = "announcer"});
     Peer::Scope scope(peer);
     peer.Start();
     const LocalizationManager& words = *LocalizationManager::Instance();
+    const std::string timingsFile = "content/Data/pa_timings.json";
+    const Json before = std::filesystem::exists(timingsFile) ? Json::Load(timingsFile) : Json();
     std::string timings;
     std::set<std::string> clips;
     for (const PAAnnouncementDef& announcement : PAScript::Instance().announcements)
@@ -82,13 +85,15 @@ int main(int count, char** values) {
                         fmt::print(stderr, "{} has no text in lang.csv\n", line.key);
                         return 1;
                     }
-                    std::string text = words.GetText(line.key, nullptr, "ENGLISH");
-                    if (!Assets::FindFile(PAScript::ClipResourcePath(line.ClipName()), {".ogg", ".wav"})
-                             .empty())
-                        continue;
-                    timings += fmt::format("{}    \"{}\": {}", timings.empty() ? "" : ",\n", line.ClipName(),
-                                           Record(line.ClipName(), text));
+                    const std::string& clip = line.ClipName();
+                    bool isRecorded =
+                        !Assets::FindFile(PAScript::ClipResourcePath(clip), {".ogg", ".wav"}).empty();
+                    if (isRecorded && !before.Find(clip)) continue;
+                    timings +=
+                        fmt::format("{}    \"{}\": {}", timings.empty() ? "" : ",\n", clip,
+                                    isRecorded ? before[clip].Dump()
+                                               : Record(clip, words.GetText(line.key, nullptr, "ENGLISH")));
                 }
-    Write("content/Data/pa_timings.json", "{\n" + timings + "\n}\n");
+    Write(timingsFile, "{\n" + timings + "\n}\n");
     fmt::print("{} lines\n", clips.size());
 }

@@ -58,13 +58,7 @@ int main(int count, char** values) {
     Begin(count, values,
           "balance [--days N] [--seed N] [--crew 1-4]: lets a simulated crew live, and tells of each day\n");
     int days = 10, seed = 1, size = 4;
-    for (int i = 1; i + 1 < count; i += 2) {
-        std::string_view option = values[i];
-        int value = std::atoi(values[i + 1]);
-        if (option == "--days") days = value;
-        if (option == "--seed") seed = value;
-        if (option == "--crew") size = value;
-    }
+    ReadOptions(count, values, 1, {{"--days", &days}, {"--seed", &seed}, {"--crew", &size}});
 
     PlayingMember::playsAlone = true;
     PlayerCrew crew(1, "content", uint32_t(seed));

@@ -20,16 +20,13 @@ int main(int count, char** values) {
     std::string view;
     double from = 0.5, every = 0.1;
     int pictures = 8, width = 240, height = 420;
-    for (int i = 3; i + 1 < count; i += 2) {
-        std::string_view option = values[i];
-        const char* value = values[i + 1];
-        if (option == "--view") view = value;
-        if (option == "--from") from = std::atof(value);
-        if (option == "--every") every = std::atof(value);
-        if (option == "--count") pictures = std::atoi(value);
-        if (option == "--width") width = std::atoi(value);
-        if (option == "--height") height = std::atoi(value);
-    }
+    ReadOptions(count, values, 3,
+                {{"--view", &view},
+                 {"--from", &from},
+                 {"--every", &every},
+                 {"--count", &pictures},
+                 {"--width", &width},
+                 {"--height", &height}});
 
     Peer peer({.name = "film"});
     Peer::Scope scope(peer);

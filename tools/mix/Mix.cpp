@@ -181,15 +181,13 @@ int main(int count, char** values) {
     int seed = 1, size = 4, seconds = 3600;
     std::string folder, event;
     float minute = 2;
-    for (int i = 1; i + 1 < count; i += 2) {
-        std::string_view option = values[i];
-        if (option == "--seed") seed = std::atoi(values[i + 1]);
-        if (option == "--crew") size = std::atoi(values[i + 1]);
-        if (option == "--seconds") seconds = std::atoi(values[i + 1]);
-        if (option == "--folder") folder = values[i + 1];
-        if (option == "--event") event = values[i + 1];
-        if (option == "--minute") minute = float(std::atof(values[i + 1]));
-    }
+    ReadOptions(count, values, 1,
+                {{"--seed", &seed},
+                 {"--crew", &size},
+                 {"--seconds", &seconds},
+                 {"--folder", &folder},
+                 {"--event", &event},
+                 {"--minute", &minute}});
     PlayerCrew crew(size, "content", uint32_t(seed));
     crew.Host().Do([] { Audio::Record([](const float*, int) {}); }); // sounds are only made for somebody
     auto areThere = [&] {

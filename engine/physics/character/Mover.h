@@ -15,7 +15,6 @@ public:
     Ref<MoverController> controller;
 
     // The last physics step: where it began, and where it ended.
-    Vector3 StartPosition() const { return _startPosition; }
     Quaternion StartRotation() const { return _startRotation; }
     Vector3 Position() const;
     Quaternion Rotation() const;

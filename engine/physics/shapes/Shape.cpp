@@ -108,7 +108,7 @@ bool Clip(const Bounds& box, Vector3 origin, Vector3 direction, float& from, flo
 
 bool CastRayAtBox(const Convex& box, Vector3 origin, Vector3 direction, SurfaceHit& hit) {
     float enter = -std::numeric_limits<float>::infinity(), leave = hit.distance;
-    Vector3 offset = origin - box.origin;
+    Vector3 offset = origin - box.origin, normal;
     for (Vector3 axis : box.axes) {
         float length = axis.Length();
         if (length == 0) return false;
@@ -120,11 +120,12 @@ bool CastRayAtBox(const Convex& box, Vector3 origin, Vector3 direction, SurfaceH
         }
         float near = (-Sign(speed) * length - position) / speed,
               far = (Sign(speed) * length - position) / speed;
-        if (near > enter) enter = near, hit.normal = unit * -Sign(speed);
+        if (near > enter) enter = near, normal = unit * -Sign(speed);
         leave = Min(leave, far);
     }
     if (enter < 0 || enter > leave) return false; // begins inside, or misses
     hit.distance = enter;
+    hit.normal = normal;
     return true;
 }
 

@@ -46,6 +46,7 @@ bool IsInside(Vector2 p, const std::vector<Vector2>& corners) {
 using Shape = std::function<float(Vector2)>; // negative inside
 
 Shape ReadShape(const Json& json) {
+    json.CheckKeys("shape", {"box", "disc", "line", "polygon", "width", "radius"});
     Shape shape;
     float width = Number(json["width"], 0);
     for (const auto& [key, value] : json.GetMembers()) {
@@ -82,8 +83,6 @@ Shape ReadShape(const Json& json) {
                     nearest = Min(nearest, DistanceToLine(p, points[i], points[(i + 1) % points.size()]));
                 return IsInside(p, points) ? -nearest : nearest;
             };
-        } else if (key != "width" && key != "radius") {
-            value.Fail("there is no shape '" + key + "'");
         }
     }
     if (!shape) json.Fail("a shape is a box, a disc, a line or a polygon");
@@ -157,6 +156,7 @@ float Cover(float distance) { return Clamp01(0.5f - distance); }
 class SheetPainter {
 public:
     SheetPainter(const Json& source, bool outlined) : _shapes(source["shapes"]), _outlined(outlined) {
+        source.CheckKeys("sheet", {"shapes", "sprites"});
         for (const auto& [name, sprite] : source["sprites"].GetMembers()) Paint(name, sprite);
         _pixels.height = _y + SpriteSheet::Height + Gap;
         _pixels.pixels.resize(size_t(Width) * size_t(_pixels.height) * 4);
@@ -193,6 +193,7 @@ private:
     void Paint(const std::string& name, const Json& json) {
         // A text alone stands on the first of the sheet's shapes.
         bool isPlain = json.IsText();
+        if (!isPlain) json.CheckKeys("sprite", {"text", "size", "width", "body", "ink", "paint"});
         int width = isPlain ? SpriteSheet::Height : int(Number(json["width"], SpriteSheet::Height));
         const Json& text = isPlain ? json : json["text"];
         std::vector<Shape> body =
@@ -235,6 +236,16 @@ private:
     int _x = Gap, _y = Gap;
 };
 
+// A sheet can also show another one's sprites as outlines.
+static std::shared_ptr<SpriteSheet> ReadSheet(const std::string& file, bool outlined) {
+    return Assets::InFile(file, [&] {
+        const Json source = Json::Load(file);
+        const Json* original = outlined ? nullptr : source.Find("outlineOf");
+        return original ? ReadSheet(Assets::FindFile(original->AsText(), {".json"}), true)
+                        : SheetPainter(source, outlined).Result();
+    });
+}
+
 // Sheets are the same for all peers of a process.
 static std::shared_ptr<SpriteSheet> PaintSheet(const std::string& path) {
     static std::mutex lock;
@@ -245,11 +256,7 @@ static std::shared_ptr<SpriteSheet> PaintSheet(const std::string& path) {
     std::shared_ptr<SpriteSheet>& sheet = loaded[file];
     if (sheet) return sheet;
 
-    Json source = Json::Load(file);
-    bool outlined = !source["outlineOf"].IsNull();
-    if (outlined) source = Json::Load(Assets::FindFile(source["outlineOf"].AsText(), {".json"}));
-    SheetPainter painter(source, outlined);
-    sheet = painter.Result();
+    sheet = ReadSheet(file, false);
     // White throughout: where nothing is drawn the colour would else shine through at the edges.
     auto& pixels = sheet->texture->image.pixels;
     for (size_t i = 0; i < pixels.size(); i += 4) pixels[i] = pixels[i + 1] = pixels[i + 2] = 255;

@@ -6,7 +6,7 @@
 #include <algorithm>
 
 DESCRIBE_ENUM(Selectable::Transition, None, ColorTint)
-DESCRIBE_ENUM(Selectable::Navigation, Nowhere, Horizontal, Vertical, Automatic, Explicit)
+DESCRIBE_ENUM(Selectable::Navigation, Nowhere, Horizontal, Vertical, Automatic)
 DESCRIBE_RECORD(Selectable::Tints, normal, highlighted, pressed, selected, disabled, fadeDuration)
 
 COMPONENT_CLASS(Selectable) {
@@ -93,11 +93,8 @@ void Selectable::ShowPress() { _pressShownUntil = Time::Unscaled() + 0.1; }
 
 // The nearest control that lies ahead; what is off to the side counts as farther away.
 Selectable* Selectable::Find(MoveDirection direction) const {
-    if (navigation == Explicit) {
-        const Ref<Selectable> named[] = {left, above, right, below};
-        Selectable* next = named[int(direction)].Get();
-        return next && next->IsUsable() ? next : nullptr;
-    }
+    const Ref<Selectable> named[] = {left, above, right, below};
+    if (Selectable* next = named[int(direction)].Get(); next && next->IsUsable()) return next;
     Vector2 ahead = ToVector(direction);
     bool leadsThere = navigation == Automatic || navigation == (ahead.y == 0 ? Horizontal : Vertical);
     if (!leadsThere) return nullptr;
@@ -116,6 +113,7 @@ Selectable* Selectable::Find(MoveDirection direction) const {
         Vector2 gap(Max(Abs(way.x) - (r.width + own.width) / 2, 0),
                     Max(Abs(way.y) - (r.height + own.height) / 2, 0));
         float along = Abs(Dot(gap, ahead)), across = gap.x + gap.y - along;
+        if (along == 0 && across > 0) continue; // beside it, not ahead
         float cost = along + 3 * across + 0.1f * way.Length();
         if (cost < least) least = cost, nearest = other;
     }

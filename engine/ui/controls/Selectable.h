@@ -36,8 +36,9 @@ public:
     };
     Tints tints;
 
-    // Where Move leads from here: nowhere, to what lies there, or to the ones named.
-    enum Navigation : uint8_t { Nowhere, Horizontal, Vertical, Automatic, Explicit };
+    // Where Move leads from here: to the control named for that direction, otherwise to the nearest one there. It
+    // never leads to a control that itself leads nowhere, unless that one is named.
+    enum Navigation : uint8_t { Nowhere, Horizontal, Vertical, Automatic };
     Navigation navigation = Automatic;
     Ref<Selectable> left, above, right, below;
     Selectable* Find(MoveDirection direction) const;

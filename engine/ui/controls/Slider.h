@@ -13,9 +13,7 @@ public:
 
     float Value() const { return _value; }
     void SetValue(float value);
-    void SetValueSilently(float value); // tells nobody
-    float MinValue() const { return _min; }
-    float MaxValue() const { return _max; }
+    void SetValueSilently(float value);                             // tells nobody
     void SetRange(float min, float max, bool wholeNumbers = false); // tells when the value changes with it
 
     void OnPointerUp(PointerEvent& event) override;

@@ -1,5 +1,6 @@
 #include "engine/ui/events/EventSystem.h"
 
+#include "engine/input/Input.h"
 #include "engine/ui/controls/Selectable.h"
 #include "engine/ui/events/InputModule.h"
 
@@ -38,6 +39,8 @@ InputModule* EventSystem::Module() const {
     auto* module = gameObject.Get<InputModule>();
     return module && module->IsActive() ? module : nullptr;
 }
+
+bool EventSystem::Navigates() const { return sendsNavigation && !Input::Current().IsRebinding(); }
 
 void EventSystem::Update() {
     if (Current() != this) return;

@@ -10,7 +10,7 @@ class EventSystem : public Component {
     COMPONENT(EventSystem, Component);
 
 public:
-    bool sendsNavigation = true;   // Move, Submit and Cancel
+    bool sendsNavigation = true;   // Move, Submit and Cancel, see Navigates
     Ref<GameObject> firstSelected; // from the start, and again when someone moves while nothing is selected
 
     static EventSystem* Current(); // the first active one, or none
@@ -19,6 +19,7 @@ public:
     void Select(GameObject* object); // none: nothing is selected any more
 
     InputModule* Module() const; // none while it is switched off
+    bool Navigates() const;      // false while the player is choosing a new control for an action
 
     // Elements under a pixel, the front-most first, on all canvases that take pointers.
     void RaycastAll(Vector2 pixel, std::vector<UiHit>& hits) const;

@@ -131,7 +131,7 @@ void InputModule::Process(EventSystem& system) {
         auto pointer = _pointers[i]; // handlers may switch the module off, which drops all pointers
         ProcessPointer(system, *pointer);
     }
-    if (system.sendsNavigation && IsActive()) ProcessNavigation(system);
+    if (system.Navigates() && IsActive()) ProcessNavigation(system);
 }
 
 void InputModule::ProcessPointer(EventSystem& system, Pointer& pointer) {

@@ -70,7 +70,7 @@ void MusicSource::TryToStart() {
 }
 
 float MusicSource::ScoreGain(const Transform* listener) const {
-    if (!_source || !_source->IsPlaying()) return 1;
+    if (!_source || !_source->IsPlaying() || _source->mute) return 1; // muted: a radio in a pocket
     float depth = ownsPlayback ? Clamp01(_level) : 1;
     if (!spatial) return 1 - depth;
     if (!listener || fullBeyond <= silentWithin) return listener ? 1 - depth : 1;

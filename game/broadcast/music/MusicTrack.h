@@ -10,7 +10,7 @@
 #include <string>
 
 struct MusicTrack {
-    enum class Tag : int32_t { Calm, Tense, Cinematic = 3 }; // the last are only played at their moment
+    enum class Tag : int32_t { Calm, Tense, Unused, Cinematic }; // the last are only played at their moment
 
     std::string name;
     Tag tag = Tag::Calm;

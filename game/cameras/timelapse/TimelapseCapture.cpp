@@ -4,6 +4,7 @@
 #include "engine/data/Crypto.h"
 #include "engine/data/Files.h"
 #include "engine/data/Format.h"
+#include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "game/day/Day.h"
@@ -97,9 +98,11 @@ void TimelapseCapture::Update() {
         _deferredWakeShotAt = -1;
         Capture(_dayClock->WakeHour(), SaveManager::Today());
     }
-    // The last moment in which nobody minds a long frame.
+    // The last moment in which nobody minds a long frame. Drawing takes a lot of memory: a host without a window needs
+    // none until somebody joins, and they are still loading then.
     const LoadingScreen& loading = LoadingScreen::Current();
-    if (!_isPrepared && loading.IsVisible() && loading.Progress() >= 1) {
+    bool isLoaded = !loading.IsVisible() || loading.Progress() >= 1;
+    if (!_isPrepared && isLoaded && (NetworkClient::LocalPlayer() || NetworkServer::HasGuests())) {
         _isPrepared = true;
         if (!_cameras.empty() && _cameras[0] && TimelapseCamera::CanShoot()) _cameras[0]->Prepare();
     }

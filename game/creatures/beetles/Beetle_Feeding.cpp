@@ -81,7 +81,9 @@ bool Beetle::HasTarget(float delta) {
     if (_target) return true;
     if ((_searchTimer -= delta) > 0) return false;
     _searchTimer = searchInterval;
-    return AcquireTarget();
+    if (AcquireTarget()) return true;
+    StopHunting(); // otherwise it would circle where its food was
+    return false;
 }
 
 bool Beetle::AcquireTarget() {

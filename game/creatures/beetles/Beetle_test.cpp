@@ -10,6 +10,7 @@
 #include "game/notices/testing/Told.h"
 #include "game/pickups/GenericPickup.h"
 #include "game/pickups/ResourcePickup.h"
+#include "game/pickups/ResourcePickupManager.h"
 #include "game/player/Player.h"
 #include "game/player/items/HeldItem.h"
 #include "game/player/items/NetworkItemSync.h"
@@ -84,6 +85,29 @@ TEST_CASE("hungry beetles eat what lies about, each its own piece, until they ha
     CHECK(scene.Pickups(scene.guest) == 0);
     CHECK(first.hunger + second.hunger < 1.4f);
     CHECK(Distance(scene.PlaceOf(scene.guest), scene.PlaceOf(scene.host)) < 1);
+}
+
+TEST_CASE("a beetle whose food is taken away goes on its way") {
+    Infestation scene;
+    scene.host.Do([] {
+        const GameObject* crystal = Assets::LoadTemplate("Prefabs/Pickups/Crystal");
+        GenericPickup::ServerSpawn(crystal, Floor + Vector3(0, 0.3f, 0), {}, {}, 0);
+    });
+    scene.crew.Run(3);
+    Beetle& beetle = scene.Release(Floor + Vector3(-3, 0, 0), 0.5f);
+    scene.crew.RunUntil([&] { return beetle.State() == Beetle::BeetleState::Hunting; }, 5);
+    scene.host.Do([] {
+        auto& pieces = *ResourcePickupManager::Instance();
+        CHECK(pieces.Collect(pieces.ServerFindNearest(Floor, 1)->Id));
+    });
+    scene.crew.Run(4); // it comes to where that was
+    Vector3 there = scene.PlaceOf(scene.host);
+    float farthest = 0;
+    for (int second = 0; second < 15; ++second) {
+        scene.crew.Run(1);
+        farthest = Max(farthest, Distance(scene.PlaceOf(scene.host), there));
+    }
+    CHECK(farthest > 2);
 }
 
 TEST_CASE("a struck beetle runs off, and the fifth blow squashes it for everybody") {

@@ -33,8 +33,8 @@ public:
     bool RunsAway() const override { return _isRunning && _gait == Gait::Run; }
     void GetItemAttributes(std::vector<ItemAttribute>&) const override {}
     void OnPocketRefused() override;
-    const char* WhyNot(const PlayerItemHolder&) const override { // in its first panic
-        return _isRunning && PickupLocked ? "Tip_CatchSpecimen" : "";
+    const char* WhyNot(const PlayerItemHolder&) const override {
+        return IsSlippery() ? "Tip_SpecimenPanics" : "";
     }
     void OnPickUp() override;
     void OnDrop() override;
@@ -62,6 +62,7 @@ private:
     void Think();
     void Publish(); // what others must know of it
     bool IsPanicking() const;
+    bool IsSlippery() const { return _isRunning && PickupLocked; } // on every peer: in its first panic
     void BecomeHostKinematic();
     void StopAgent();
 

@@ -82,7 +82,7 @@ void ChickenBox::Update() {
     for (CookedChicken* chicken : GameObject::FindAll<CookedChicken>()) {
         Vector3 at = _packPoint->transform.ToLocalPoint(chicken->transform.Position());
         bool isIn = Abs(at.x) < Room.x && Abs(at.y) < Room.y && Abs(at.z) < Room.z;
-        if (isIn && !chicken->holder && !chicken->PickupLocked) return ServerPack(*chicken);
+        if (isIn && chicken->IsFree()) return ServerPack(*chicken);
     }
 }
 

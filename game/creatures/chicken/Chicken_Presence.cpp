@@ -65,7 +65,9 @@ void Chicken::LeadHunters() {
                           : Tips::Withdraw("Tip_ChooseEnd");
     }
     bool hasRoom = player->GetItemHolder()->CanTakeAnotherItem(); // few have, with what opened the egg
-    if (_isRunning && hasRoom) remind("Tip_CatchSpecimen", 2); // who hunts needs his eyes
+    IsSlippery() ? Tips::Explain("Tip_SpecimenPanics", 2 * Tips::DisplaySeconds(), 2)
+                 : Tips::Withdraw("Tip_SpecimenPanics");
+    if (_isRunning && !IsSlippery() && hasRoom) remind("Tip_CatchSpecimen", 2); // hunters need their eyes
     if (_isRunning && !hasRoom) remind("Tip_CatchNeedsHand");
     if (holder)
         for (const char* done : {"Tip_CatchSpecimen", "Tip_CatchNeedsHand"}) Tips::Withdraw(done);

@@ -17,6 +17,7 @@
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/GameEndController.h"
 #include "game/facility/BadgeReader.h"
+#include "game/facility/Bed.h"
 #include "game/facility/LabGateway.h"
 #include "game/facility/QuartersRoom.h"
 #include "game/fleet/garage/GarageDoor.h"
@@ -92,6 +93,7 @@ TEST_CASE("a chicken runs from players, and every peer sees it there") {
     Vector3 seen = hunt.PlaceOf(hunt.guest);
     CHECK(Distance(seen, hunt.PlaceOf(hunt.host)) < 4); // it runs 10 m/s
     CHECK(Distance(seen, {-5, 0.2f, -16}) > 2);
+    CHECK(LastTip(hunt.guest) == "Tip_SpecimenPanics");
     hunt.crew.Run(14); // it has calmed down
     Vector3 near = hunt.PlaceOf(hunt.host) + Vector3(1.5f, 0, 0);
     hunt.guest.Stand(near, hunt.PlaceOf(hunt.host));
@@ -100,6 +102,14 @@ TEST_CASE("a chicken runs from players, and every peer sees it there") {
     TakePicture(hunt.crew, hunt.host, "chicken", hunt.PlaceOf(hunt.host) + Vector3(0.9f, 0.7f, 0.9f),
                 hunt.PlaceOf(hunt.host) + Vector3(0, 0.35f, 0));
     CHECK(chicken);
+    hunt.crew.RunUntil([&] { return IsTold(hunt.guest, "Tip_CatchSpecimen"); }, 15);
+
+    Vector3 bed = hunt.guest.Do([] { return Bed::GetForPlayer(1)->SleepPoint()->Position(); });
+    hunt.guest.Stand({bed.x, 0, bed.z + 1.1f}, bed);
+    hunt.crew.Run(0.7);
+    hunt.guest.Tap(Key::E);
+    hunt.crew.Run(0.5);
+    CHECK(LastTip(hunt.guest) == "Tip_BedDuringHunt");
 }
 
 // Runs to where the chicken was a moment ago, and presses E soon after it is in reach: the seconds until it has it.
@@ -128,7 +138,7 @@ static double Catch(PlayerCrew& crew, const Chicken& chicken) {
                 }
         });
         host.LookAt(goal);
-        if (host.Do([&] { return Player::Local()->GetItemHolder()->FindInteractTarget().item != &chicken; }))
+        if (host.Do([&] { return Player::Local()->GetItemHolder()->AimsAt().item != &chicken; }))
             inReachSince = crew.Now();
         if (crew.Now() > inReachSince + HandsTake) host.Tap(Key::E), inReachSince = crew.Now();
         if (Distance(feet, last) > 0.5f) last = feet, moved = crew.Now();
@@ -183,8 +193,7 @@ TEST_CASE("who runs after it need not aim well") {
     auto isCaught = [&] { // with one's eyes half a metre beside it
         Vector3 place = hunt.PlaceOf(hunt.host), way = place - hunt.host.Body()->WorldPosition();
         hunt.host.LookAt(place + Vector3(way.z, 0, -way.x).Normalized() * 0.6f + Vector3(0, 0.3f, 0));
-        return hunt.host.Do(
-            [&] { return Player::Local()->GetItemHolder()->FindInteractTarget().item == chicken; });
+        return hunt.host.Do([&] { return Player::Local()->GetItemHolder()->AimsAt().item == chicken; });
     };
     hunt.crew.RunUntil([&] { return !chicken->PickupLocked; }, 20);
     hunt.host.Do([&] { chicken->gameObject.Get<NavigationAgent>()->Warp({-27, 0, 1}); }); // in the open
@@ -210,8 +219,7 @@ TEST_CASE("who runs after it past a machine leaves his badge where it is") {
     host.Stand({reader.x + 1.4f, 0, reader.z - 0.4f}, reader);
     crew.Run(0.6);
     auto isOffered = [&] {
-        return host.Do(
-            [] { return bool(Player::Local()->GetItemHolder()->FindInteractTarget().interactable); });
+        return host.Do([] { return bool(Player::Local()->GetItemHolder()->AimsAt().interactable); });
     };
     CHECK(isOffered());
     Chicken* chicken = hunt.Release({reader.x + 0.8f, 0.2f, reader.z + 3});
@@ -235,7 +243,7 @@ TEST_CASE("it is caught by hands that come later than the eyes, also over a slow
             guest.LookAt(hunt.PlaceOf(guest) + Vector3(0, 0.3f, 0));
             return guest.Do([] {
                 auto& hands = *Player::Local()->GetItemHolder();
-                return hands.FindInteractTarget().item == GameObject::Find<Chicken>();
+                return hands.AimsAt().item == GameObject::Find<Chicken>();
             });
         };
         Vector3 seen = hunt.PlaceOf(guest);
@@ -258,8 +266,7 @@ TEST_CASE("who stands and waits never has it in reach") {
     for (int frame = 0; frame < 2000; ++frame) {
         hunt.host.LookAt(hunt.PlaceOf(hunt.host) + Vector3(0, 0.4f, 0));
         hunt.crew.Frame();
-        moments += hunt.host.Do(
-            [&] { return Player::Local()->GetItemHolder()->FindInteractTarget().item == chicken; });
+        moments += hunt.host.Do([&] { return Player::Local()->GetItemHolder()->AimsAt().item == chicken; });
     }
     CHECK(moments == 0);
 }

@@ -36,7 +36,7 @@ void CookedChicken::OnPickUp() {
 }
 
 void CookedChicken::Update() {
-    if (!IsServer() || holder || PickupLocked) return;
+    if (!IsServer() || !IsFree()) return;
     if (std::optional<Vector3> wayOut = QuartersRoom::WayOutOfDeserted(transform.Position()))
         ServerRecoverTo(*wayOut, transform.Rotation());
 }

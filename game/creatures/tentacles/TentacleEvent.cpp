@@ -1,12 +1,13 @@
 #include "game/creatures/tentacles/TentacleEvent.h"
 
 #include "engine/base/Log.h"
+#include "engine/math/Random.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 #include "game/creatures/CountByHeat.h"
 #include "game/creatures/tentacles/Tentacle.h"
-#include "game/effects/ShuffleBag.h"
 #include "game/events/heat/CreatureVoice.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
@@ -82,7 +83,7 @@ void TentacleEvent::Erupt() {
     FindUsablePockets();
     Pockets picked = _usable;
     KeepNearPlayers(picked, wanted);
-    Shuffle(picked);
+    Shuffle(picked, Peer::Current().GetRandom());
     picked.resize(std::min(picked.size(), size_t(wanted)));
     if (picked.empty())
         return LogWarning("[TentacleEvent] {} pocket(s) found, none usable: {} too central (minShellFraction "

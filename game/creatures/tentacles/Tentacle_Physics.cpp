@@ -91,13 +91,11 @@ bool Tentacle::IsInsideEgg(Vector3 point, float radius) const {
 }
 
 float Tentacle::FloorBelow() const {
-    RaycastHit hits[32];
-    size_t count = Physics::RaycastAll(transform.Position(), -Vector3::Up(), hits, Physics::Anywhere,
-                                       Physics::UsualLayers, Physics::Triggers::Ignore);
-    float floor = -Physics::Anywhere;
-    for (const RaycastHit& hit : std::span(hits, count))
-        if (!hit.Body() && !IsOfEgg(*hit.collider)) floor = Max(floor, hit.point.y);
-    return floor;
+    auto isFloor = [](const RaycastHit& hit) { return !hit.Body() && !IsOfEgg(*hit.collider); };
+    RaycastHit floor;
+    bool hits = Physics::Raycast(transform.Position(), -Vector3::Up(), floor, Physics::Anywhere,
+                                 Physics::UsualLayers, Physics::Triggers::Ignore, isFloor);
+    return hits ? floor.point.y : -Physics::Anywhere;
 }
 
 void Tentacle::FixedUpdate() {

@@ -5,7 +5,6 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/broadcast/PADirector.h"
-#include "game/effects/ShuffleBag.h"
 #include "game/events/damage/BurstPipe.h"
 #include "game/events/damage/LabFlood.h"
 #include "game/events/heat/CreatureVoice.h"
@@ -82,11 +81,12 @@ PipeBurstEvent::Pipes PipeBurstEvent::PickPipes() const {
     Pipes fresh, again;
     for (BurstPipe* pipe : BurstPipe::All())
         if (pipe->CanBurst()) (Contains(_lastPipes, *pipe) ? again : fresh).push_back(pipe);
-    Shuffle(fresh);
-    Shuffle(again);
+    Random& random = Peer::Current().GetRandom();
+    Shuffle(fresh, random);
+    Shuffle(again, random);
     fresh.insert(fresh.end(), again.begin(), again.end());
     auto [fewest, most] = std::minmax(burstCountMin, burstCountMax);
-    int wanted = Peer::Current().GetRandom().Int(fewest, most + 1);
+    int wanted = random.Int(fewest, most + 1);
     fresh.resize(std::min(fresh.size(), size_t(std::max(1, wanted))));
     return fresh;
 }

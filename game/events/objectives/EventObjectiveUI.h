@@ -28,7 +28,7 @@ private:
     void ShowOrHide();
 
     // Set by the template.
-    Ref<GameObject> progress; // the bar and its figure
+    Ref<GameObject> progress; // the bar, beside its figure
     float verdictHoldSeconds = 6, verdictTweenDuration = 0.5f;
     Ref<LocalizedText> titleText, descriptionText, verdictText;
     Ref<UiText> progressValueText, countdownText;

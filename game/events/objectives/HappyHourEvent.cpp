@@ -29,6 +29,10 @@ HappyHourEvent::HappyHourEvent() : GoalEvent("HappyHour") {
 
 std::string HappyHourEvent::Amount(int cents) const { return Money::Rounded(cents); }
 
+std::string HappyHourEvent::FailedKey() const {
+    return BreakManager::IsChill() ? "HappyHour_FailedEasy" : Super::FailedKey();
+}
+
 void HappyHourEvent::Awake() {
     Super::Awake();
     FinanceManager::ServerOnTransaction().Add(

@@ -13,6 +13,7 @@ class HappyHourEvent : public GoalEvent {
 public:
     HappyHourEvent();
     bool ServerCanRun() const override;
+    std::string FailedKey() const override;
 
 protected:
     std::string Amount(int cents) const override;

@@ -85,7 +85,7 @@ static bool IsClaimedByAnotherBed(const HeldItem& item, const CartCargoBed& bed)
 
 bool CartCargoBed::IsEligible(const HeldItem& item) const {
     return std::find(_slotItems.begin(), _slotItems.end(), item.NetId()) == _slotItems.end() &&
-           CanSeatNow(item) && !IsElsewhere(&item) && !RobotCargo::IsCarried(item) &&
+           CanSeatNow(item) && item.IsFree() && !RobotCargo::IsCarried(item) &&
            !IsClaimedByAnotherBed(item, *this);
 }
 
@@ -213,7 +213,7 @@ void CartCargoBed::ServerTick() {
         const HeldItem* item = _slots[i].item.Get();
         if (!item) {
             if (_slotItems[i] != 0) Release(i, false, true); // it was destroyed
-        } else if (IsElsewhere(item)) {
+        } else if (!item->IsFree()) {
             Release(i, false, true);
         } else if (!slots[i] || !CanSeatNow(*item)) {
             Release(i, true, true);

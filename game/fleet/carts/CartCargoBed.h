@@ -68,7 +68,6 @@ private:
 
     void ClientTick();
     void Attach(Slot& slot, HeldItem& item);
-    static bool IsElsewhere(const HeldItem* item); // somebody has it in the hands, or a machine does
     ItemPose SlotPose(size_t slot, const HeldItem& item) const;
     void HoldItem(size_t slot, const ItemPose& target);
     void BuildProxies();

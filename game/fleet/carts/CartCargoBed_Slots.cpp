@@ -16,8 +16,6 @@
 
 #include <algorithm>
 
-bool CartCargoBed::IsElsewhere(const HeldItem* item) { return item->holder || item->PickupLocked; }
-
 void CartCargoBed::LateUpdate() {
     if (IsServer())
         ServerTick();
@@ -37,7 +35,7 @@ void CartCargoBed::ClientTick() {
             NetworkIdentity* identity = id != 0 ? NetworkClient::Find(id) : nullptr;
             if (auto* item = identity ? identity->gameObject.Get<HeldItem>() : nullptr) Attach(slot, *item);
         }
-        if (slot.item && slots[i] && !IsElsewhere(slot.item.Get())) HoldItem(i, SlotPose(i, *slot.item));
+        if (slot.item && slots[i] && slot.item->IsFree()) HoldItem(i, SlotPose(i, *slot.item));
     }
 }
 

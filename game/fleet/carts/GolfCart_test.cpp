@@ -24,6 +24,7 @@
 #include "game/save/SavePart.h"
 #include "game/settings/DebugConsole.h"
 #include "game/tools/Bucket.h"
+#include "game/tools/Dynamite.h"
 #include "game/tools/Shovel.h"
 
 #include <doctest/doctest.h>
@@ -187,8 +188,8 @@ TEST_CASE("a cart is paid for, bettered with its cargo on, called home, and foun
         return guest.Do([&] { return *screen.FindChild(part)->gameObject.Get<UiText>()->text; });
     };
     crew.Run(0.3);
-    CHECK(shown("Cost") == "$1500.00");
-    earn(150000 + 300000 - guest.Player()->balanceCents);
+    CHECK(shown("Cost") == "$700.00");
+    earn(70000 + 30000 - guest.Player()->balanceCents);
     badge(3);
     CHECK(terminal.IsUnlocked());
     CHECK(guest.Do([&] { return CartOf(guest).IsPurchased(); }));
@@ -284,6 +285,24 @@ TEST_CASE(
     }
 }
 
+// In its bed for tools, until the stick is lit.
+static bool TakesDynamite(PlayerCrew& crew, GolfCart& cart) {
+    CartCargoBed& bed = *cart.Beds()[1];
+    Dynamite& stick = crew.Host().Do([&]() -> Dynamite& {
+        GameObject& item = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Dynamite"),
+                                       bed.transform.ToWorldPoint({0, 0.6f, 0}), {});
+        NetworkServer::Spawn(item);
+        return *item.Get<Dynamite>();
+    });
+    crew.Run(1);
+    bool lies = bed.OccupiedCount() == 1;
+    crew.Host().Do([&] { stick.Ignite(0); });
+    crew.Run(0.5);
+    bool isOut = bed.OccupiedCount() == 0;
+    crew.Host().Do([&] { Destroy(stick.gameObject); });
+    return lies && isOut;
+}
+
 TEST_CASE("each better cart holds more, and is faster") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
@@ -313,6 +332,7 @@ TEST_CASE("each better cart holds more, and is faster") {
         int holds = cart.Beds()[0]->OccupiedCount();
         CHECK(size_t(holds) == cart.Beds()[0]->SlotCount());
         CHECK(holds > std::exchange(held, holds));
+        if (tier == 2) CHECK(TakesDynamite(crew, cart));
         host.Do([&] {
             for (Bucket* bucket : buckets) Destroy(bucket->gameObject);
             cart.ServerTeleportTo({-30, 0, 1}, Quaternion::Euler(0, -90, 0)); // along the garage

@@ -56,7 +56,7 @@ void DeliveryDrone::AbortJob(std::string_view reason) {
 // A bucket, from where it stands to the machine
 
 bool DeliveryDrone::IsGone(const Bucket& bucket) const {
-    return bucket.holder || bucket.PickupLocked || RobotCargo::IsClaimedByOther(bucket, *this);
+    return !bucket.IsFree() || RobotCargo::IsClaimedByOther(bucket, *this);
 }
 
 void DeliveryDrone::FlyToBucket() {

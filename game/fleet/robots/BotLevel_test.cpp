@@ -31,18 +31,18 @@ TEST_CASE("a robot learns from the crystal that a player hands it, and saved wor
     at.crew.Run(0.3);
     at.guest.Tap(Key::E);
     at.crew.Run(0.5);
-    CHECK(seen.Level() == 2);
-    CHECK(at.guest.Do([&] { return seen.gameObject.Get<CollectorBot>()->GetInfoTitle(); }) == "Collector II");
+    CHECK(seen.Level() == 4);
+    CHECK(at.guest.Do([&] { return seen.gameObject.Get<CollectorBot>()->GetInfoTitle(); }) == "Collector IV");
     CHECK_FALSE(at.guest.Do([&] { return at.guest.Body()->GetItemHolder()->IsHoldingItem(); }));
     at.crew.RunUntil([&] { return at.guest.Do([] { return Tips::HasSeen("Tip_RobotLearnt"); }); }, 20);
     at.guest.Tap(Key::E); // with empty hands
     at.crew.Run(0.5);
-    CHECK(seen.Level() == 2);
+    CHECK(seen.Level() == 4);
 
     at.host.Do([&] {
         const SavePart& save = *SavePart::Of(SaveMember::botLevels);
         std::string kept = save.Capture()();
-        CHECK(kept.find(R"({"terminalId":"pad_collector_1","level":2})") != std::string::npos);
+        CHECK(kept.find(R"({"terminalId":"pad_collector_1","level":4})") != std::string::npos);
         level.ServerSetLevel(7);
         auto& other = at.Find<BotLevel>(at.host, "drone-1");
         other.ServerSetLevel(3);

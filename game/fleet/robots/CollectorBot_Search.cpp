@@ -63,7 +63,7 @@ Vector3 CollectorBot::ApproachPoint(const Component& target, float standoff) con
 // Buckets
 
 bool CollectorBot::IsTakeable(const Bucket& bucket) const {
-    return !bucket.holder && !bucket.IsFull() && !bucket.PickupLocked &&
+    return bucket.IsFree() && !bucket.IsFull() &&
            bucket.SecondsSincePlayerHeld() >= double(playerHandsOffSeconds) &&
            !RobotCargo::IsClaimedByOther(bucket, *this);
 }

@@ -14,7 +14,7 @@ void LegacyClient::Connect(const std::string& host) {
 }
 
 void LegacyClient::Fail(const std::string& reason) {
-    _transport.onClientError(reason);
+    _transport.onClientError(ClientFault::Other, reason);
     End();
 }
 

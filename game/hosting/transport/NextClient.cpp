@@ -16,7 +16,7 @@ void NextClient::Connect(const std::string& host) {
 }
 
 void NextClient::Fail(const std::string& reason) {
-    _transport.onClientError(reason);
+    _transport.onClientError(ClientFault::Other, reason);
     End("Disconnected");
 }
 

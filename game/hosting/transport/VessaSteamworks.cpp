@@ -87,7 +87,7 @@ void VessaSteamworks::ClientConnect(const std::string& address) {
 }
 
 void VessaSteamworks::RefuseConnect(const std::string& reason) {
-    onClientError(reason);
+    onClientError(ClientFault::Other, reason);
     onClientDisconnected();
 }
 

@@ -1,7 +1,6 @@
 #include "game/menus/ending/GameEndUI.h"
 
 #include "engine/base/Log.h"
-#include "engine/input/Input.h"
 #include "engine/math/Random.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
@@ -15,8 +14,8 @@
 #include "game/menus/ending/EndCredits.h"
 #include "game/menus/ending/EndStatRows.h"
 #include "game/player/GameManager.h"
-#include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+#include "game/player/PlayerKeys.h"
 #include "game/services/LeaderboardIds.h"
 #include "game/services/SteamLeaderboards.h"
 #include "game/services/SteamManager.h"
@@ -40,11 +39,6 @@ void GameEndUI::Awake() {
         if (each) each->alpha = 0, each->interactable = each->blocksRaycasts = false;
 }
 
-bool GameEndUI::HoldsCursor() {
-    const GameEndUI* screen = GameObject::Find<GameEndUI>();
-    return screen && screen->menu && screen->menu->interactable;
-}
-
 void GameEndUI::OnEnable() {
     SteamLeaderboards::Uploaded().Add(this, [this](const std::string& board, int, bool changed, int rank) {
         if (board.starts_with(LeaderboardIds::SpeedrunPrefix))
@@ -58,6 +52,8 @@ void GameEndUI::OnEnable() {
 void GameEndUI::OnDisable() {
     SteamLeaderboards::Uploaded().Remove(this);
     SteamLeaderboards::UploadFailed().Remove(this);
+    PlayerKeys::Hold(PlayerKeys::Credits, false);
+    PlayerKeys::HoldCursor(PlayerKeys::Credits, false);
 }
 
 void GameEndUI::CheckScene() const {
@@ -172,8 +168,7 @@ void GameEndUI::BuildStatRows() const {
 
 void GameEndUI::Play(GameEnding ending) {
     if (std::exchange(_playing, true)) return;
-    Player* player = Player::Local();
-    if (player && player->IsInputReady()) player->GameplayInput()->Disable();
+    PlayerKeys::Hold(PlayerKeys::Credits, true);
     constexpr int Endings = 2;
     if (endingLabel) endingLabel->text = LocalizationManager::Get("End_EndingNumber", {int(ending), Endings});
     StartRoutine(Sequence(ending));
@@ -198,8 +193,7 @@ Routine GameEndUI::Sequence(GameEnding ending) {
     co_await Until{[this] { return _timelapseDone; }};
 
     co_await Seconds{delayBeforeMenu};
-    Input::Current().cursorLock = CursorLock::None;
-    Input::Current().cursorVisible = true;
+    PlayerKeys::HoldCursor(PlayerKeys::Credits, true);
     if (menu) {
         menu->interactable = menu->blocksRaycasts = true;
         co_await Fade(*menu);

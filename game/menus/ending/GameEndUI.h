@@ -28,8 +28,6 @@ public:
     float cookedStartDelay = 8, escapedStartDelay = 3; // what happens in the world is seen first
     float fadeDuration = 1, holdBeforeRoll = 1, delayBeforeMenu = 1;
 
-    static bool HoldsCursor(); // a menu that closes leaves it free
-
     EndStatistics ServerCollectStats() const override;
     EndStatistics DebugFakeStats(std::vector<std::string> names) const override;
     void ReceiveStats(EndStatistics received) override;

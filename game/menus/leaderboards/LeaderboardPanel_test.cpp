@@ -84,17 +84,17 @@ TEST_CASE("the menu shows who in the world has done what best") {
     CHECK(Read() == "#1 Stranger 0:01.001 #2 Friend 1 1:02:05.250 #3 Me 2:00:00.000 / #3 Me 2:00:00.000 ");
     visitor.TakePicture("leaderboards");
     visitor.Click("Leaderboard_Crew_3");
-    CHECK(Read() == "#1 Stranger 1:00.000 / — Me no place yet ");
+    CHECK(Read() == "#1 Stranger 1:00.000 / — Me no rank yet ");
     visitor.Click("Leaderboard_Filter_Friends");
-    CHECK(Status() == "None of your friends has a place here yet.");
+    CHECK(Status() == "None of your friends are on this board yet.");
     visitor.TakePicture("leaderboards-empty");
     visitor.Click("Leaderboard_Filter_AroundMe");
-    CHECK(Status() == "You have no place here yet, so nobody stands around you.");
+    CHECK(Status() == "You are not on this board yet, so there is nobody around you.");
     visitor.Click("Leaderboard_Crew_1");
     visitor.Click("Leaderboard_Filter_Friends");
     CHECK(Read() == "#2 Friend 1 1:02:05.250 #3 Me 2:00:00.000 / #3 Me 2:00:00.000 ");
     visitor.Click("Leaderboard_Tab_Earnings");
-    CHECK(Read() == "#1 Friend 1 $21,474,836 / — Me no place yet "); // as much as money can show
+    CHECK(Read() == "#1 Friend 1 $21,474,836 / — Me no rank yet "); // as much as money can show
     visitor.Click("Leaderboard_Filter_Global");
     visitor.Click("Leaderboard_Tab_Terrain");
     visitor.TakePicture("leaderboards-names");
@@ -150,7 +150,7 @@ TEST_CASE("what one plays stands on the boards afterwards") {
     auto* end = GameObject::Find<GameEndUI>();
     end->Play(GameEnding::Escaped);
     visitor.Run(0.1);
-    CHECK(end->speedrunText->text->ends_with("\nYour best run: place 1 in the world"));
+    CHECK(end->speedrunText->text->ends_with("\nYour best run: number 1 in the world"));
     GameManager::Instance()->BackToMenu();
     visitor.Run(5);
 

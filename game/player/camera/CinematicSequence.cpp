@@ -6,6 +6,7 @@
 #include "engine/objects/Time.h"
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "game/player/Player.h"
+#include "game/player/PlayerKeys.h"
 #include "game/player/camera/CinematicCamera.h"
 
 COMPONENT_CLASS(CinematicSequence) {
@@ -54,6 +55,7 @@ void CinematicSequence::Begin(bool fromBlack) {
     Starting().Raise();
     ++s_cinema->playing;
     _counted = true;
+    PlayerKeys::Hold(PlayerKeys::Cutscene, true);
     _running = StartRoutine(PlayAll(fromBlack));
 }
 
@@ -64,7 +66,7 @@ void CinematicSequence::Stop() {
     --s_cinema->playing;
     if (_camera) _camera->EndOverride();
     if (_player) _player->SetSpectatorLook(false);
-    if (_player && _inputWasEnabled && _player->IsInputReady()) _player->GameplayInput()->Enable();
+    PlayerKeys::Hold(PlayerKeys::Cutscene, AnyPlaying());
     SetDarkness(0);
     _player = nullptr, _camera = nullptr;
 }
@@ -73,16 +75,7 @@ void CinematicSequence::Update() {
     if (_counted && !_camera) Stop();
 }
 
-// Others may have given the player its keys back.
-void CinematicSequence::LateUpdate() {
-    if (_counted && _player && _player->IsInputReady() && _player->GameplayInput()->map.IsEnabled())
-        _player->GameplayInput()->Disable();
-}
-
 Routine CinematicSequence::PlayAll(bool fromBlack) {
-    _inputWasEnabled = _player->IsInputReady() && _player->GameplayInput()->map.IsEnabled();
-    if (_player->IsInputReady()) _player->GameplayInput()->Disable();
-
     int next = NextShot(-1);
     CinematicCamera& first = *shots[size_t(next)];
     first.MarkDirty();

@@ -38,7 +38,6 @@ public:
 protected:
     void Awake() override;
     void Update() override;
-    void LateUpdate() override;
     void OnDisable() override { Stop(); }
 
 private:
@@ -58,7 +57,6 @@ private:
     bool _counted = false; // among those that play
     Ref<PlayerCamera> _camera;
     Ref<Player> _player;
-    bool _inputWasEnabled = false;
     Ref<CanvasGroup> _darkness;
 
     // The view of the shot, and how fast it changes.

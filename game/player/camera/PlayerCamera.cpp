@@ -230,19 +230,16 @@ float PlayerCamera::ResolveCollision(Vector3 anchor, uint32_t mask, const Transf
         float near = camera->nearPlane, height = near * Tan(camera->fieldOfView * DegToRad / 2);
         radius += Vector3(near, height, height * size.x / Max(size.y, 1)).Length();
     }
-    RaycastHit hits[16];
-    size_t count = Physics::SphereCastAll(anchor, radius, way / distance, hits, distance, mask,
-                                          Physics::Triggers::Ignore);
-    float nearest = distance;
-    for (size_t i = 0; i < count; ++i) {
-        const Rigidbody* body = hits[i].Body();
-        if (hits[i].distance <= 0 || hits[i].collider->transform.IsUnder(ownRoot) ||
-            (body && !body->IsKinematic()))
-            continue;
-        nearest = Min(nearest, hits[i].distance);
-    }
-    if (nearest < distance) transform.SetPosition(anchor + way / distance * nearest);
-    return distance - nearest;
+    auto stops = [&](const RaycastHit& hit) {
+        const Rigidbody* body = hit.Body();
+        return hit.distance > 0 && !hit.collider->transform.IsUnder(ownRoot) &&
+               (!body || body->IsKinematic());
+    };
+    RaycastHit hit;
+    if (!Physics::SphereCast(anchor, radius, way, hit, distance, mask, Physics::Triggers::Ignore, stops))
+        return 0;
+    transform.SetPosition(anchor + way / distance * hit.distance);
+    return distance - hit.distance;
 }
 
 // The lens

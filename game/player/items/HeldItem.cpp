@@ -299,7 +299,7 @@ void HeldItem::GetItemAttributes(std::vector<ItemAttribute>& attributes) const {
     if (auto meter = DurabilityMeter()) attributes.push_back(*meter);
 }
 
-bool HeldItem::ShowInfo() const { return !worldInfoKey.empty() && !holder && !PickupLocked; }
+bool HeldItem::ShowInfo() const { return !worldInfoKey.empty() && IsFree(); }
 
 void HeldItem::GetInfoAttributes(std::vector<ItemAttribute>& attributes) const {
     if (!worldInfoKey.empty())

@@ -61,7 +61,8 @@ public:
         holder; // whose hands or pockets have it, as this peer knows; none while it lies free
     bool IsPocketed() const { return _pocketed; }
     Sync<bool> PickupLocked{this, &HeldItem::OnPickupLockedChanged}; // nobody can take it; the server sets it
-    double PickupLockSince = 0;                      // when that last changed, in real time of this peer
+    double PickupLockSince = 0; // when that last changed, in real time of this peer
+    bool IsFree() const { return !holder && !PickupLocked; } // even if it is broken
     virtual bool MayBeTaken() const { return true; } // by whoever finds it unlocked
     bool EverHeld() const { return _everHeld; }      // on the server
     bool IsUntouchedScenePlacement() const;

@@ -23,6 +23,7 @@
 #include "game/player/items/ThrownAttach.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/save/SaveManager.h"
+#include "game/tools/PowerTool.h"
 
 #include <doctest/doctest.h>
 
@@ -202,8 +203,7 @@ TEST_CASE("a player takes what he looks at, and not what lies before it or besid
         host.Stand(Place + from, item.transform.Position() + Vector3{0, 0.05f, 0});
         crew.Run(0.6);
         TakePicture(crew, host, "torch-between-saws");
-        CHECK(host.Do([&] { return host.Body()->GetItemHolder()->FindInteractTarget().item.Get(); }) ==
-              &item);
+        CHECK(host.Do([&] { return host.Body()->GetItemHolder()->AimsAt().item.Get(); }) == &item);
     }
 }
 
@@ -549,6 +549,36 @@ TEST_CASE("over bad lines nothing is lost or doubled, and all agree who has what
             CHECK(Describe(crew[i], ids) == state);
         }
     }
+}
+
+TEST_CASE("over a slow line, a press right after taking a tool counts, long or short") {
+    PlayerCrew crew(1);
+    PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.2});
+    crew.RunUntil([&] { return guest.InWorld(); }, 30);
+    auto take = [&](const char* name) {
+        uint32_t id = SpawnItems(host, 1, name)[0];
+        crew.Run(1.5);
+        Vector3 item = guest.Do([&] { return NetworkClient::Find(id)->transform.Position(); });
+        guest.Stand(item + Vector3{0, 0, -1.2f}, item);
+        crew.Run(1);
+        guest.Tap(Key::E);
+        crew.Run(0.1);
+        CHECK(guest.Body()->GetItemHolder()->IsHoldingItem());
+        CHECK_FALSE(guest.Do([&] { return NetworkClient::Find(id)->IsOwner(); }));
+        return id;
+    };
+    uint32_t jackhammer = take("Prefabs/Tools/Jackhammer");
+    guest.HoldButton();
+    crew.Run(1);
+    CHECK(host.Do([&] { return NetworkServer::Find(jackhammer)->gameObject.Get<PowerTool>()->IsRunning(); }));
+    guest.HoldButton("leftButton", false);
+    guest.Tap(Key::Digit2);
+    crew.Run(1);
+    uint32_t light = take("Prefabs/Tools/TestItem");
+    guest.Click();
+    crew.Run(1);
+    CHECK(
+        host.Do([&] { return NetworkServer::Find(light)->gameObject.Get<TestItem>()->EffectivelyActive(); }));
 }
 
 TEST_CASE("an item's switch obeys its holder at once, over a slow line, and all see it run down") {

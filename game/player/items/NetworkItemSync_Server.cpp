@@ -112,13 +112,11 @@ int NetworkItemSync::ServerFreeSlot(int preferred) const {
     return -1;
 }
 
-static bool IsFree(const HeldItem* item) {
-    return item && !item->holder && !item->PickupLocked && !item->IsBroken();
-}
+static bool CanGive(const HeldItem* item) { return item && item->IsFree() && !item->IsBroken(); }
 
 bool NetworkItemSync::ServerPutInPocket(HeldItem* item, int preferredSlot) {
     SERVER_ONLY(false);
-    int slot = IsFree(item) ? ServerFreeSlot(preferredSlot) : -1;
+    int slot = CanGive(item) ? ServerFreeSlot(preferredSlot) : -1;
     if (slot < 0) return false;
     item->PickUp(*itemHolder);
     ServerTakeOver(*item);
@@ -133,7 +131,7 @@ bool NetworkItemSync::ServerPutInPocket(HeldItem* item, int preferredSlot) {
 bool NetworkItemSync::ServerPutInHands(HeldItem* item, int slot) {
     SERVER_ONLY(false);
     const Player* player = itemHolder->GetPlayer();
-    if (!IsFree(item) || !item->CanPocket() || ServerSlot(syncedHeldItemNetId) != 0) return false;
+    if (!CanGive(item) || !item->CanPocket() || ServerSlot(syncedHeldItemNetId) != 0) return false;
     if (player && player->CurrentStation()) return false;
     if (slot >= 0 && slot < syncedSlotCount && slot != syncedSelectedSlot && ServerSlot(GetSlot(slot)) == 0)
         ServerSelectEmptySlot(slot);

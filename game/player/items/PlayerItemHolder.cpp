@@ -26,9 +26,6 @@ void PlayerItemHolder::SetPlayer(Player& player) { _player = player; }
 
 void PlayerItemHolder::UpdateHolder(Quaternion cameraRotation, Vector3 cameraPosition, const Input& given) {
     Input input = given;
-    // What was aimed at in the last picture, which the player answers to.
-    Target seen = input.interact ? FindInteractTarget() : Target{};
-    if (input.interact && !seen.IsOfUse()) seen = FindItemJustMissed().value_or(seen);
     _aimRotation = cameraRotation;
     _aimOrigin = cameraPosition;
     TakeUses(input);
@@ -39,12 +36,13 @@ void PlayerItemHolder::UpdateHolder(Quaternion cameraRotation, Vector3 cameraPos
     _scroll = input.scroll;
     UpdateThrowCharge(input);
     if (input.interact) {
-        if (seen.kind == InteractTarget::None || seen.kind == InteractTarget::Drop) {
+        Target target = FindPressedTarget();
+        if (!target.IsOfUse()) {
             _vainKeyTime = Time::Now();
-            PickupDiag::CheckRefusedBucket(*this, seen.hit.collider);
-            ExplainRefusal(seen);
+            PickupDiag::CheckRefusedBucket(*this, target.thing.Get());
+            ExplainRefusal(target);
         }
-        Perform(seen);
+        Perform(target);
     }
     DispatchItemUse();
     DriveHeldItem();
@@ -68,16 +66,20 @@ void PlayerItemHolder::UpdateSeated(Quaternion cameraRotation, Vector3 cameraPos
     UpdateInteractionHand();
 }
 
-// On slow machines a button is let go and pressed anew from one frame to the next.
+// On slow machines a button is released and pressed again from one frame to the next. A press that the item hasn't
+// answered yet isn't over.
 void PlayerItemHolder::TakeUses(const Input& input) {
+    const bool waits = _use && !_wasUsing, waitsToo = _secondaryUse && !_wasSecondaryUsing;
     if (input.usePressed && std::exchange(_wasUsing, false) && _currentItem) _currentItem->OnUseStop();
     if (input.secondaryUsePressed && std::exchange(_wasSecondaryUsing, false) && _currentItem)
         _currentItem->OnSecondaryUseStop();
-    _use = input.use;
-    _secondaryUse = input.secondaryUse;
+    _use = input.use || waits;
+    _secondaryUse = input.secondaryUse || waitsToo;
 }
 
+// An item that was just taken answers as soon as the server has given it to the player.
 void PlayerItemHolder::DispatchItemUse() {
+    if (_currentItem && !_currentItem->IsOwner()) return;
     // A hook may drop the item: each asks anew.
     if (_currentItem && _use) _wasUsing ? _currentItem->OnUseHeld() : _currentItem->OnUseStart();
     if (_currentItem && !_use && _wasUsing) _currentItem->OnUseStop();
@@ -141,8 +143,7 @@ float PlayerItemHolder::ThrowCharge01() const {
 // A tap lets it fall ahead, or onto what one looks at; who holds longer throws.
 void PlayerItemHolder::ReleaseThrow() {
     if (!_currentItem || !_currentItem->CanPlayerDrop()) return CancelCharge();
-    Target seen = FindInteractTarget();
-    _letGo = seen.item || seen.refused ? _currentItem : nullptr;
+    _letGo = _target.item || _target.refused ? _currentItem : nullptr;
     if (_throwChargeTimer > tapMaxDuration)
         Drop(_currentItem->ModifyDropVelocity(GetThrowVelocity()));
     else if (std::optional<Vector3> velocity = GetVelocityOntoAim())

@@ -15,6 +15,7 @@
 #include "engine/objects/Routine.h"
 #include "engine/physics/Physics.h"
 #include "game/audio/SoundDefinition.h"
+#include "game/notices/Tips.h"
 #include "game/player/Interactable.h"
 #include "game/player/items/HoldContext.h"
 #include "game/player/items/HoldHand.h"
@@ -24,6 +25,7 @@
 #include <span>
 
 class Animator;
+class Collider;
 class HeldItem;
 class InteractionStation;
 class NetworkItemSync;
@@ -69,7 +71,7 @@ public:
     const char* WhyNoHand() const { return CanTakeAnotherItem() ? "Tip_HandNeeded" : "Info_HandsFull"; }
     // Of loose pieces that one looks at, as the key of a tip; empty: there are none.
     const char* WhyNotByHand() const;
-    std::string WhyNotAt(const RaycastHit& hit) const; // as what is there says it
+    Tips::Tip WhyNotAt(const RaycastHit& hit) const; // as what is there says it
     bool CanTakeAnotherItem() const;
     bool CanTake(const HeldItem& item) const;
     float InteractRange() const { return interactRange; }
@@ -90,7 +92,8 @@ public:
     enum class InteractTarget { None, Station, Interactable, Pickup, Drop };
     struct Target {
         InteractTarget kind = InteractTarget::None;
-        RaycastHit hit;
+        Ref<Collider> thing; // the nearest in reach, whether it is of use or not
+        Vector3 point;       // on it
         Ref<HeldItem> item;
         Ref<::Interactable> interactable;
         Ref<InteractionStation> station;
@@ -98,7 +101,7 @@ public:
         bool IsOfUse() const { return kind != InteractTarget::None && kind != InteractTarget::Drop; }
     };
     static constexpr float AimHelp = 0.25f; // things that lie so near to the line of sight can be taken
-    Target FindInteractTarget();
+    const Target& AimsAt() const { return _target; } // decided once a frame, before the display shows it
     Vector3 LooksAt() const; // the place, also out of reach
     bool IsHunting() const;  // something near runs away, though out of reach or sight
     bool TryInteract();      // from a seat: only what can be used or taken
@@ -152,15 +155,18 @@ private:
     static constexpr float AStep = 1.5f; // what lies so far out of reach is only a little too far
     RaycastHit HitWithinAStep() const;   // along the view
     HeldItem* FreeItemAt(const RaycastHit& hit) const;
-    Target FindTargetNow();
-    std::optional<Target> FindItemJustMissed() const;
+    void DecideTarget();
+    Target FindInteractTarget();
+    bool IsStillThere(const Target& target);
+    Target FindPressedTarget();
+    std::optional<Target> FindItemJustMissed();
     void LookPastBoxes(Vector3 direction, RaycastHit& hit) const;
     Target FindAimedTarget();
     std::optional<Target> TargetItem(const RaycastHit& hit);
     std::optional<Target> FindItemPastStations(Vector3 direction);
     std::optional<Target> FindItemBesideAim();
     bool IsHidden(const HeldItem& item, Vector3 place) const;
-    bool IsAtUselessThing(const RaycastHit& hit) const;
+    bool IsAtUselessThing(const Collider* aimed) const;
     void Perform(const Target& target);
     bool SeesItemWithin(float range) const;
     bool ToolMarksItem() const;
@@ -212,7 +218,7 @@ private:
 
     Quaternion _aimRotation;
     Vector3 _aimOrigin;
-    Ref<HeldItem> _chosen;  // the item that interacting would take; a shaking view keeps it
+    Target _target;
     Ref<HeldItem> _offered; // the last that could be taken
     double _offeredAt = 0;
     Ref<HeldItem> _letGo; // to take another, which goes before it while both lie there

@@ -35,11 +35,9 @@ bool PlayerItemHolder::CanTakeAnotherItem() const {
 // For what burns, hands let go of all else.
 bool PlayerItemHolder::CanTake(const HeldItem& item) const { return item.IsUrgent() || CanTakeAnotherItem(); }
 
-static bool IsFree(const HeldItem& item) { return !item.holder && !item.IsBroken() && !item.PickupLocked; }
-
 HeldItem* PlayerItemHolder::FreeItemAt(const RaycastHit& hit) const {
     auto* item = hit.collider->gameObject.GetInParents<HeldItem>();
-    return item && IsFree(*item) ? item : nullptr;
+    return item && item->IsFree() && !item->IsBroken() ? item : nullptr;
 }
 
 static bool IsLookedAt(const GameObject& thing, Vector3 origin, Vector3 direction, float range = 1e30f) {
@@ -59,19 +57,18 @@ static InteractionStation* SeatAt(const RaycastHit& hit) {
 // A box stands for each thing, and around a pickaxe or above a seat it is mostly air: one looks past it, at what lies
 // behind.
 void PlayerItemHolder::LookPastBoxes(Vector3 direction, RaycastHit& hit) const {
-    RaycastHit hits[16];
-    size_t count = Physics::RaycastAll(_aimOrigin, direction, hits, interactRange, Reachable());
-    Physics::SortByDistance(std::span(hits, count));
-    for (const RaycastHit& each : std::span(hits, count)) {
+    auto counts = [&](const RaycastHit& each) {
         InteractionStation* seat = SeatAt(each);
         const HeldItem* item = FreeItemAt(each);
-        if (!seat && !item) return;
-        if (seat && _player && !seat->CanEnter(*_player)) continue;
-        if (IsLookedAt(seat ? seat->gameObject : item->gameObject, _aimOrigin, direction)) {
-            hit = each;
-            return;
-        }
-    }
+        if (!seat && !item) return true;
+        return !(seat && _player && !seat->CanEnter(*_player)) &&
+               IsLookedAt(seat ? seat->gameObject : item->gameObject, _aimOrigin, direction);
+    };
+    RaycastHit seen;
+    if (Physics::Raycast(_aimOrigin, direction, seen, interactRange, Reachable(), Physics::Triggers::Hit,
+                         counts) &&
+        (SeatAt(seen) || FreeItemAt(seen)))
+        hit = seen;
 }
 
 // Some are used where they lie.
@@ -80,8 +77,13 @@ std::optional<PlayerItemHolder::Target> PlayerItemHolder::TargetItem(const Rayca
     if (!item) return {};
     auto* interactable = hit.collider->gameObject.Get<::Interactable>();
     if (interactable && interactable->CanInteract(*this))
-        return Target{.kind = InteractTarget::Interactable, .hit = hit, .interactable = interactable};
-    if (CanTake(*item)) return Target{.kind = InteractTarget::Pickup, .hit = hit, .item = item};
+        return Target{.kind = InteractTarget::Interactable,
+                      .thing = hit.collider,
+                      .point = hit.point,
+                      .interactable = interactable};
+    if (CanTake(*item))
+        return Target{
+            .kind = InteractTarget::Pickup, .thing = hit.collider, .point = hit.point, .item = item};
     return {};
 }
 
@@ -108,7 +110,7 @@ std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemBesideAim() {
         HeldItem* item = FreeItemAt(hit);
         if (!item) continue;
         Vector3 place = NearestToRay(*hit.collider, hit.point, _aimOrigin, direction) - _aimOrigin;
-        const bool isChosen = item == _chosen;
+        const bool isChosen = item == _target.item;
         bool isInReach =
             hit.distance <= interactRange && ProjectOnPlane(place, direction).Length() <= AimHelp;
         if (!isChosen && !isInReach) continue;
@@ -119,8 +121,6 @@ std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemBesideAim() {
         if ((best && order >= bestOrder) || IsHidden(*item, hit.point)) continue;
         best = target, bestOrder = order;
     }
-    _chosen = best ? best->item : nullptr;
-    if (!_chosen || _chosen == _letGo) _letGo = nullptr; // no other is there
     return best;
 }
 
@@ -130,14 +130,14 @@ bool PlayerItemHolder::IsHidden(const HeldItem& item, Vector3 place) const {
     constexpr float Close = 0.1f;
     Vector3 way = place - _aimOrigin, direction = way.Normalized();
     float range = way.Length() - Close;
-    RaycastHit hits[16];
-    size_t count = Physics::RaycastAll(_aimOrigin, direction, hits, range, Reachable() & ~items);
-    return std::ranges::any_of(std::span(hits, count), [&](const RaycastHit& hit) {
+    auto hides = [&](const RaycastHit& hit) {
         const GameObject& thing = hit.collider->gameObject;
         bool isSeen = thing.GetInChildren<MeshRenderer>();
         return thing.GetInParents<HeldItem>() != &item &&
                (!isSeen || IsLookedAt(thing, _aimOrigin, direction, range));
-    });
+    };
+    return Physics::Raycast(_aimOrigin, direction, range, Reachable() & ~items, Physics::Triggers::Hit,
+                            hides);
 }
 
 // Things that lie on a desk come before the desk.
@@ -170,22 +170,37 @@ Vector3 PlayerItemHolder::LooksAt() const {
     return _aimOrigin + direction * (hits ? hit.distance : Far);
 }
 
-PlayerItemHolder::Target PlayerItemHolder::FindInteractTarget() {
-    Target target = FindTargetNow();
-    if (target.item) _offered = target.item, _offeredAt = Time::Now();
-    return target;
+void PlayerItemHolder::DecideTarget() {
+    _target = FindInteractTarget();
+    if (_target.item) _offered = _target.item, _offeredAt = Time::Now();
+    if (!_target.item || _target.item == _letGo) _letGo = nullptr; // no other is there
+}
+
+// It may have gone since the last picture, or somebody may have taken it.
+bool PlayerItemHolder::IsStillThere(const Target& target) {
+    if (target.station) return target.station->CanEnter(*_player);
+    if (target.interactable) return target.interactable->CanInteract(*this);
+    const HeldItem* item = target.item.Get();
+    return item && item->IsFree() && !item->IsBroken() && CanTake(*item);
+}
+
+// A key press answers the last picture.
+PlayerItemHolder::Target PlayerItemHolder::FindPressedTarget() {
+    if (IsStillThere(_target)) return _target;
+    return FindItemJustMissed().value_or(
+        Target{.thing = _target.thing, .point = _target.point, .refused = _target.refused});
 }
 
 // Hands come a moment after the eyes. What runs has run on by then, and is taken all the same.
-std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemJustMissed() const {
+std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemJustMissed() {
     constexpr double Moment = 0.3;
     constexpr float RunsOn = 1.5f;
-    if (!_offered || Time::Now() > _offeredAt + Moment || !IsFree(*_offered) || !CanTake(*_offered) ||
-        (_player && _player->IsDetached()))
+    Target missed{.kind = InteractTarget::Pickup, .item = _offered};
+    if (Time::Now() > _offeredAt + Moment || !IsStillThere(missed) || (_player && _player->IsDetached()))
         return {};
     Vector3 place = _offered->transform.Position();
     if (Distance(place, _aimOrigin) > interactRange + RunsOn || IsHidden(*_offered, place)) return {};
-    return Target{.kind = InteractTarget::Pickup, .item = _offered};
+    return missed;
 }
 
 bool PlayerItemHolder::IsHunting() const {
@@ -196,25 +211,24 @@ bool PlayerItemHolder::IsHunting() const {
 }
 
 // Such as a hat that wants a bare head: nobody who looks at it means what lies beside it.
-bool PlayerItemHolder::IsAtUselessThing(const RaycastHit& hit) const {
+bool PlayerItemHolder::IsAtUselessThing(const Collider* aimed) const {
     static const int items = Layers::Number("Items");
-    const auto* thing = hit.collider ? hit.collider->gameObject.Get<::Interactable>() : nullptr;
+    const auto* thing = aimed ? aimed->gameObject.Get<::Interactable>() : nullptr;
     return thing && thing->gameObject.Layer() == items && *thing->WhyNot(*this);
 }
 
 // What one looks at, else an item beside it. That comes first if it burns, or if one has let go of the other for it.
-PlayerItemHolder::Target PlayerItemHolder::FindTargetNow() {
+PlayerItemHolder::Target PlayerItemHolder::FindInteractTarget() {
     if (_player && _player->IsDetached()) return {};
     Target target = FindAimedTarget();
     if (target.item && !target.item->IsUrgent()) {
         auto beside = FindItemBesideAim();
         if (beside && beside->item && (beside->item->IsUrgent() || target.item == _letGo)) return *beside;
     }
-    if (target.item) _chosen = target.item;
     if (target.IsOfUse() || (_player && _player->CurrentStation())) return target;
     if (auto beside = FindItemBesideAim()) {
         bool isUrgent = beside->item && beside->item->IsUrgent();
-        if (!beside->refused && (isUrgent || !IsAtUselessThing(target.hit))) return *beside;
+        if (!beside->refused && (isUrgent || !IsAtUselessThing(target.thing.Get()))) return *beside;
         target.refused = beside->refused;
     }
     return target;
@@ -223,15 +237,18 @@ PlayerItemHolder::Target PlayerItemHolder::FindTargetNow() {
 PlayerItemHolder::Target PlayerItemHolder::FindAimedTarget() {
     Target target{.kind = _currentItem ? InteractTarget::Drop : InteractTarget::None};
     Vector3 direction = _aimRotation.Forward();
-    if (!Physics::Raycast(_aimOrigin, direction, target.hit, interactRange, Reachable())) return target;
-    if (SeatAt(target.hit) || FreeItemAt(target.hit)) LookPastBoxes(direction, target.hit);
-    GameObject& object = target.hit.collider->gameObject;
+    RaycastHit hit;
+    if (!Physics::Raycast(_aimOrigin, direction, hit, interactRange, Reachable())) return target;
+    if (SeatAt(hit) || FreeItemAt(hit)) LookPastBoxes(direction, hit);
+    target.thing = hit.collider;
+    target.point = hit.point;
+    GameObject& object = hit.collider->gameObject;
     if (_currentItem && object.GetInParents<HeldItem>() == _currentItem.Get()) return target;
 
     InteractionStation* station = InteractionStation::At(object);
     if (station)
         if (auto item = FindItemPastStations(direction)) return *item;
-    auto isNear = [&](float range) { return range <= 0 || target.hit.distance <= range; };
+    auto isNear = [&](float range) { return range <= 0 || hit.distance <= range; };
     if (station && _player && isNear(station->RangeOverride()) && station->CanEnter(*_player)) {
         target.kind = InteractTarget::Station;
         target.station = station;
@@ -243,7 +260,7 @@ PlayerItemHolder::Target PlayerItemHolder::FindAimedTarget() {
         target.interactable = interactable;
         return target;
     }
-    if (HeldItem* item = FreeItemAt(target.hit); item && CanTake(*item)) {
+    if (HeldItem* item = FreeItemAt(hit); item && CanTake(*item)) {
         target.kind = InteractTarget::Pickup;
         target.item = item;
     }
@@ -254,7 +271,7 @@ PlayerItemHolder::Target PlayerItemHolder::FindAimedTarget() {
 void PlayerItemHolder::LeadToSatchel() const {
     constexpr float AtHand = 1.8f, Seconds = 20;
     std::vector<SatchelItem*> satchels = GameObject::FindAll<SatchelItem>();
-    std::erase_if(satchels, [](const SatchelItem* each) { return each->holder || each->PickupLocked; });
+    std::erase_if(satchels, [](const SatchelItem* each) { return !each->IsFree(); });
     bool helps = UnlockedSlots() < HotbarSlots::Most && (!_currentItem || _currentItem->CanPocket());
     if (satchels.empty() || !helps) return;
     SatchelItem* nearest = *std::ranges::min_element(satchels, {}, [&](const SatchelItem* each) {
@@ -311,28 +328,34 @@ bool PlayerItemHolder::WouldBeOfUse(const RaycastHit& hit) {
            (interactable && interactable->CanInteract(*this)) || (FreeItemAt(hit) && CanTakeAnotherItem());
 }
 
-std::string PlayerItemHolder::WhyNotAt(const RaycastHit& hit) const {
-    if (!hit.collider) return "";
+Tips::Tip PlayerItemHolder::WhyNotAt(const RaycastHit& hit) const {
+    if (!hit.collider) return {};
     const GameObject& object = hit.collider->gameObject;
     const auto* thing = object.Get<::Interactable>();
     const auto* station = object.GetInParents<InteractionStation>();
     const auto* stuck = object.GetInParents<INotForHands>();
-    std::string why = thing ? thing->WhyNot(*this) : station ? station->WhyNot() : "";
-    return why.empty() && stuck ? stuck->WhyNot(*this) : why;
+    Tips::Tip why;
+    if (thing)
+        why = {thing->WhyNot(*this)};
+    else if (station)
+        why = station->WhyNot();
+    if (!why && stuck) why = {stuck->WhyNot(*this)};
+    return why;
 }
 
 void PlayerItemHolder::ExplainRefusal(const Target& seen) {
-    RaycastHit hit = seen.hit.collider ? seen.hit : HitWithinAStep();
-    std::string why = WhyNotAt(hit);
-    if (why.empty() && seen.refused) {
-        why = "Info_HandsFull";
+    RaycastHit hit =
+        seen.thing ? RaycastHit{.collider = seen.thing.Get(), .point = seen.point} : HitWithinAStep();
+    Tips::Tip why = WhyNotAt(hit);
+    if (!why && seen.refused) {
+        why = {"Info_HandsFull"};
         LeadToSatchel();
     }
-    if (why.empty()) why = WhyNotByHand();
+    if (!why) why = {WhyNotByHand()};
     bool isOfUse = hit.collider && WouldBeOfUse(hit) && CanStepTo(hit.point);
-    if (why.empty() && (isOfUse || SeesItemWithin(interactRange + AStep) || ToolMarksItem()))
-        why = "Info_OutOfReach";
-    if (!why.empty()) Tips::Explain(why);
+    if (!why && (isOfUse || SeesItemWithin(interactRange + AStep) || ToolMarksItem()))
+        why = {"Info_OutOfReach"};
+    if (why) Tips::Explain(why);
 }
 
 void PlayerItemHolder::Perform(const Target& target) {
@@ -355,8 +378,8 @@ void PlayerItemHolder::Perform(const Target& target) {
 }
 
 bool PlayerItemHolder::TryInteract() {
-    Target target = FindInteractTarget();
-    if (target.kind != InteractTarget::Interactable && target.kind != InteractTarget::Pickup) return false;
+    Target target = _target;
+    if (target.station || !IsStillThere(target)) return false;
     Perform(target);
     return true;
 }

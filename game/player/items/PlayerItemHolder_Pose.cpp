@@ -196,6 +196,7 @@ void PlayerItemHolder::UpdateInteractionHand() {
 
 void PlayerItemHolder::UpdateLate() {
     KeepPocketItemsWithBody();
+    if (_player && _player->IsOwner()) DecideTarget();
     if (!_currentItem || !motorTransform) return;
     HeldItem& item = *_currentItem;
     // The body may have moved on since the item was posed.

@@ -14,7 +14,7 @@ void SatchelInteractable::Awake() {
 }
 
 bool SatchelInteractable::CanInteract(PlayerItemHolder& holder) {
-    return _satchel && !_satchel->holder && !_satchel->PickupLocked && !_satchel->IsBroken() &&
+    return _satchel && _satchel->IsFree() && !_satchel->IsBroken() &&
            holder.UnlockedSlots() < HotbarSlots::Most;
 }
 

@@ -25,7 +25,7 @@ void SatchelItem::OnPickUp() {
 
 void SatchelItem::ServerWear(NetworkItemSync& wearer) {
     SERVER_ONLY();
-    if (holder || PickupLocked || IsBroken() || !wearer.ServerAddSlot()) return;
+    if (!IsFree() || IsBroken() || !wearer.ServerAddSlot()) return;
     if (auto* sounds = SoundFXNetworker::Instance())
         sounds->RequestPlayAt(_wearSound, transform.Position());
     else

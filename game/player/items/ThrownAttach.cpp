@@ -66,21 +66,19 @@ bool ProbeSkin(SurfaceAttachment& place, const Player& victim, const Animator& a
 // Limp bodies have solid parts.
 bool ProbeBody(SurfaceAttachment& place, const Player& victim, const Animator& animator, Vector3 origin,
                Vector3 direction, float distance, float radius, uint32_t mask) {
-    RaycastHit hits[32];
-    size_t count =
-        Physics::SphereCastAll(origin, radius, direction, hits, distance, mask, Physics::Triggers::Ignore);
-    Physics::SortByDistance(std::span(hits, count));
-    for (const RaycastHit& hit : std::span(hits, count)) {
-        if (hit.collider->gameObject.GetInParents<Player>() != &victim) continue;
-        if (!RideAbove(place, animator, &hit.collider->transform)) return false;
-        place.point = hit.point;
-        place.normal = hit.normal;
-        if (place.normal.SqrLength() <= 1e-6f)
-            place.normal = (hit.point - place.follow->Position()).Normalized();
-        if (place.normal.SqrLength() <= 1e-6f) place.normal = -direction;
-        return true;
-    }
-    return false;
+    auto isVictim = [&](const RaycastHit& each) {
+        return each.collider->gameObject.GetInParents<Player>() == &victim;
+    };
+    RaycastHit hit;
+    if (!Physics::SphereCast(origin, radius, direction, hit, distance, mask, Physics::Triggers::Ignore,
+                             isVictim) ||
+        !RideAbove(place, animator, &hit.collider->transform))
+        return false;
+    place.point = hit.point;
+    place.normal = hit.normal;
+    if (place.normal.SqrLength() <= 1e-6f) place.normal = (hit.point - place.follow->Position()).Normalized();
+    if (place.normal.SqrLength() <= 1e-6f) place.normal = -direction;
+    return true;
 }
 
 std::string PathTo(const Transform& root, const Transform& part) {
@@ -107,18 +105,13 @@ Transform* AlongPath(Transform& root, std::string_view path) {
 
 bool ThrownAttach::Sweep(const HeldItem& self, const Player* ignored, Vector3 origin, Vector3 direction,
                          float distance, float radius, uint32_t mask, RaycastHit& hit) {
-    RaycastHit hits[32];
-    size_t count =
-        Physics::SphereCastAll(origin, radius, direction, hits, distance, mask, Physics::Triggers::Ignore);
-    Physics::SortByDistance(std::span(hits, count));
-    for (const RaycastHit& each : std::span(hits, count)) {
+    auto counts = [&](const RaycastHit& each) {
         const GameObject& object = each.collider->gameObject;
-        if (object.GetInParents<HeldItem>() == &self || (ignored && object.GetInParents<Player>() == ignored))
-            continue;
-        hit = each;
-        return true;
-    }
-    return false;
+        return object.GetInParents<HeldItem>() != &self &&
+               !(ignored && object.GetInParents<Player>() == ignored);
+    };
+    return Physics::SphereCast(origin, radius, direction, hit, distance, mask, Physics::Triggers::Ignore,
+                               counts);
 }
 
 SurfaceAttachment ThrownAttach::Resolve(const RaycastHit& hit, Vector3 sweepOrigin, Vector3 direction,

@@ -16,12 +16,10 @@ void Ladder::Awake() {
 Vector3 Ladder::FaceNormal() const { return transform.Forward(); }
 
 Ladder* Ladder::Find(Vector3 origin, Vector3 direction, float distance) {
-    RaycastHit hits[8];
-    size_t count = Physics::RaycastAll(origin, direction, hits, distance, FirmLayers());
-    Physics::SortByDistance({hits, count});
-    for (size_t i = 0; i < count; ++i) {
-        if (auto* ladder = hits[i].collider->gameObject.GetInParents<Ladder>()) return ladder;
-        if (!hits[i].collider->IsTrigger()) return nullptr;
-    }
-    return nullptr;
+    auto ladderAt = [](const RaycastHit& hit) { return hit.collider->gameObject.GetInParents<Ladder>(); };
+    auto counts = [&](const RaycastHit& hit) { return !hit.collider->IsTrigger() || ladderAt(hit); };
+    RaycastHit hit;
+    bool hits =
+        Physics::Raycast(origin, direction, hit, distance, FirmLayers(), Physics::Triggers::Hit, counts);
+    return hits ? ladderAt(hit) : nullptr;
 }

@@ -259,7 +259,7 @@ Routine Worker::Press(Vector3 place, Meant isMeant, bool& done) {
     int steady = 0; // frames
     for (double end = Time::Now() + 2; Time::Now() < end && IsFit();) {
         if (steady == 0) TurnTo(place); // else the eyes rest on it
-        auto target = Hands().FindInteractTarget();
+        auto target = Hands().AimsAt();
         steady = isMeant(target) ? steady + 1 : 0;
         if (steady > 2) {
             co_await Tap(Key::E);
@@ -332,7 +332,7 @@ Routine Worker::Take(Choice choice, bool& has) {
     auto findFree = [&] {
         std::vector<HeldItem*> free = GameObject::FindAll<HeldItem>();
         std::erase_if(free, [&](HeldItem* item) {
-            return item->holder || item->IsBroken() || item->PickupLocked || !choice(*item) ||
+            return !item->IsFree() || item->IsBroken() || !choice(*item) ||
                    std::ranges::find(_outOfReach, item) != _outOfReach.end();
         });
         return free;

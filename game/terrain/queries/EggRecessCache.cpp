@@ -1,8 +1,8 @@
 #include "game/terrain/queries/EggRecessCache.h"
 
+#include "engine/math/Random.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
-#include "game/effects/ShuffleBag.h"
 #include "game/terrain/EggTerrain.h"
 
 #include <fmt/format.h>
@@ -58,7 +58,7 @@ void EggRecessCache::Take(std::vector<EggRecessSpot>* spots, const EggRecessStat
 
 std::vector<EggRecessSpot> EggRecessCache::PickRandom(int count) const {
     std::vector<EggRecessSpot> picked = _spots;
-    Shuffle(picked);
+    Shuffle(picked, Peer::Current().GetRandom());
     picked.resize(std::min(picked.size(), size_t(std::max(count, 0))));
     return picked;
 }
