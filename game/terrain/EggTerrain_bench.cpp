@@ -24,7 +24,7 @@ static void GenerateAndMesh(benchmark::State& state) {
 BENCHMARK(GenerateAndMesh)->Name("generate and mesh the whole egg")->UseRealTime();
 
 namespace {
-// The facility, with all in it ready.
+// The facility, with everything in it ready
 struct Hall {
     Peer peer{{.realTime = true}};
     Peer::Scope scope{peer};
@@ -44,8 +44,8 @@ struct Hall {
 };
 }
 
-// What the main thread spends, beyond its usual frames, until the new meshes and colliders are there. The
-// workers have 5 ms between two frames.
+// What the main thread spends, on top of its usual frames, until the new meshes and colliders are there. The workers
+// have 5 ms between two frames.
 static void DigAndRemesh(benchmark::State& state) {
     Hall hall;
     auto frame = [&] {
@@ -64,7 +64,7 @@ static void DigAndRemesh(benchmark::State& state) {
 }
 BENCHMARK(DigAndRemesh)->Name("a dig with its meshes and colliders")->UseManualTime()->Iterations(200);
 
-// The chunks that a shovel's dig changes, one after the other. Like a player, it goes on where it has dug before.
+// The chunks that a shovel's dig changes, one after the other. Like a player, it continues where it has dug before.
 static void MeshDig(benchmark::State& state) {
     ShippedEgg egg;
     TerrainField& field = egg.field;

@@ -122,7 +122,7 @@ int TerrainField::TypeBetween(Vector3Int a, Vector3Int b, float t) const {
 }
 
 float TerrainField::TypeBorder(Vector3Int a, Vector3Int b) const {
-    constexpr int Whole = 32; // four halvings leave two parts of it
+    constexpr int Whole = 32; // four halvings leave two units of it
     Vector3Int step = b - a + Vector3Int{1, 1, 1};
     std::atomic_ref known(_borders[Index(a) * 27 + size_t(step.x + 3 * (step.y + 3 * step.z))]);
     int place = known.load(std::memory_order_relaxed);
@@ -144,7 +144,7 @@ void TerrainField::Generate(const TerrainShape& shape, const TerrainTypeRegistry
     _registry = registry && registry->TypeCount() > 0 ? registry : nullptr;
     slope = 1 / Max(shape.radius, 0.001f);
 
-    // The clusters near each chunk, so that nobody has to look for them in all cells around a point.
+    // The clusters near each chunk, so that nothing has to search all cells around a point for them
     _lumps.assign(size_t(ChunkCount()), {});
     Vector3 margin = Vector3::One() * MeanVoxel();
     for (int vein = _registry ? _registry->FirstVeinId() : 8; vein < 8; ++vein) {
@@ -170,7 +170,7 @@ void TerrainField::Generate(const TerrainShape& shape, const TerrainTypeRegistry
     if (_registry) GenerateTypes();
 }
 
-// They take most of the time, for their depths and noise.
+// The types take most of the time, because of their depths and noise.
 void TerrainField::GenerateTypes() {
     struct Types {
         std::vector<float> depths;
