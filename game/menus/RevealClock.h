@@ -1,5 +1,6 @@
 // The pace at which the night's results are shown. A player in a hurry can speed it up, which affects everything that
 // is waiting on it at once.
+//
 //     co_await clock.Wait(0.5f);
 //     co_await clock.Play(1.8f, [&](float share) { Show(share); }); // from 0 to 1; the last one is exactly 1
 #pragma once

@@ -1,7 +1,9 @@
 // Covers the world while the crew sleeps. Several screens can request it at once; it goes away when the last one
 // releases it.
+//
 //     float seconds = SleepScreen::Request(this); // until it covers everything; 0 if it already did
 //     SleepScreen::Release(this);
+//
 // Anything shown in front of it must not be under its root.
 #pragma once
 
