@@ -17,7 +17,7 @@ Vector3 ReadVector(const Json& json) {
     return {float(numbers[0].AsReal()), float(numbers[1].AsReal()), float(numbers[2].AsReal())};
 }
 
-// The keys of one number. Between them it changes smoothly and never goes beyond them.
+// The keys of one number. It changes smoothly between them and never overshoots.
 class Channel {
 public:
     void Add(float time, float value) { _curve.keys.push_back({time, value, 0, 0}); }
@@ -34,7 +34,7 @@ public:
             bool inside = i > 0 && i < last;
             if (!inside && !joins) continue;
             float before = slope(inside ? i - 1 : last - 1), after = slope(inside ? i : 0);
-            // The harmonic mean: flat at turning points, else nearer to the gentler side.
+            // The harmonic mean: flat at turning points, otherwise closer to the gentler side.
             if (before * after > 0)
                 keys[i].inTangent = keys[i].outTangent = 2 * before * after / (before + after);
         }
@@ -105,7 +105,7 @@ private:
         key.CheckKeys("key", {"at", "turn", "move"});
         float time = float(key["at"].AsReal());
         if (time < _lastTime || time > _clip.length)
-            key.Fail("keys follow each other within the clip's length");
+            key.Fail("keys must be in order and within the clip's length");
         _lastTime = time;
         for (const auto& [name, turn] : key["turn"].IsNull() ? Json::Members() : key["turn"].GetMembers())
             Add(name, &Part::turn, time, ReadVector(turn), {1, -1, -1});
@@ -156,7 +156,7 @@ private:
     float _lastTime = 0;
 };
 
-// What a description takes over from the file that it is like. Its gait may change single measures.
+// Fills in what a description takes from the file that it is "like". Its gait can change single values.
 Json Complete(const Json& json) {
     const Json* like = json.Find("like");
     if (!like) return json;
@@ -183,7 +183,7 @@ void AnimationClip::Mix(float way, float weight, const std::vector<int>& as, Pos
 
     const Quaternion* a = &turns[pose * count];
     for (size_t i = 0; i < count; ++i) {
-        // Neighbouring poses are so near each other that a straight line between them is good enough.
+        // Neighbouring poses are so close together that a straight line between them is good enough.
         Quaternion from = a[i], to = a[i + count];
         float share = Dot(from, to) < 0 ? -between : between, rest = 1 - between;
         mix.AddTurn(size_t(as[i]),

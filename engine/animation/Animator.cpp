@@ -11,7 +11,7 @@ DESCRIBE_RECORD(AnimatedPart, object, position, parent, turn)
 
 COMPONENT_CLASS(Animator) {
     FIELDS(controller, speed);
-    PRIVATE_FIELDS(rest); // so that the copy of a body in motion can rest
+    PRIVATE_FIELDS(rest); // so that a copy of a moving body can find its rest
 }
 
 struct Animators {
@@ -32,7 +32,7 @@ PeerLocal<Animators> s_animators;
 FrameHook s_animate(FrameStep::Animation, "Animators", [] { s_animators->Animate(); });
 }
 
-// Listeners may switch off or destroy any of them on the way.
+// Listeners can switch off or destroy any of them along the way.
 template <class Function>
 void Animators::Each(Function&& function) {
     for (const Ref<Animator>& animator : _present)
@@ -202,7 +202,7 @@ void Animator::Flatten(const AnimatorController::Motion& motion, float weight) {
 
     Vector3 at;
     for (size_t i = 0; i < motion.blendBy.size(); ++i) at[int(i)] = _values[size_t(motion.blendBy[i])];
-    // Each motion loses weight on the way to each other one, and has none where another is shown alone.
+    // A motion loses weight towards each of the others, and has none where another plays alone.
     auto weightOf = [&](const AnimatorController::Motion& own) {
         float least = 1;
         for (const auto& other : motion.motions) {
@@ -237,7 +237,7 @@ void Animator::AdvanceLayer(size_t index, float seconds) {
     Flatten(state.motion, 1);
     if (_shares.empty()) return;
 
-    // Clips that are blended run at one pace, so that their steps fall together.
+    // Blended clips run at one pace, so that their steps coincide.
     float length = 0;
     const Share* heaviest = &_shares[0];
     for (const Share& share : _shares) {
@@ -255,7 +255,7 @@ void Animator::AdvanceLayer(size_t index, float seconds) {
     RaiseEvents(clip, before, layer.time);
 }
 
-// Those after `from` and up to `to`, in rounds of the clip.
+// Those after `from` and up to `to`, in cycles of the clip.
 void Animator::RaiseEvents(const AnimationClip& clip, double from, double to) {
     if (clip.events.empty() || from == to) return;
     for (const AnimationClip::Event& event : clip.events) {

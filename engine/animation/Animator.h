@@ -1,10 +1,10 @@
-// Moves the objects below its own as a controller says: the bones of a body, the leaves of a gate.
+// Moves the objects below its own as a controller says: a body's bones, a gate's leaves.
 //
-// In each frame, after all updates: states advance and the pose is written; operations of the clips' events
-// are called; then come the IK pass and OnAnimated. It runs without a window too.
+// Each frame, after all updates, states advance and the pose is written, the clips' events call their
+// operations, and then come the IK pass and OnAnimated. This happens even without a window.
 //
-// The pose in which the animator wakes up is the rest that clips count from. A body's bones are the objects
-// with the names of HumanBone.
+// The pose in which the animator wakes up is the rest that clips start from. A body's bones are the objects
+// named after a HumanBone.
 #pragma once
 
 #include "engine/animation/AnimatorController.h"
@@ -16,7 +16,7 @@
 class AnimationListener {
 public:
     virtual ~AnimationListener() = default;
-    virtual void OnAnimatorIK() {} // the bones are as animated; goals can be read and set
+    virtual void OnAnimatorIK() {} // the bones are where the animation put them; goals can be read and set
     virtual void OnAnimated() {}   // the pose is complete
 };
 
@@ -27,8 +27,8 @@ struct LimbGoal {
     float positionWeight = 0, rotationWeight = 0;
 };
 
-// What the body looks at. The weights say how much of the way each part turns; `clamp` is how much of the
-// half turn to each side it does without.
+// What the body looks at. The weights say how much of the way each part turns; `clamp` is the share of the
+// half turn to each side that it leaves out.
 struct LookGoal {
     Vector3 position;
     float weight = 0, body = 0, head = 1, eyes = 0, clamp = 0.5f;
@@ -49,7 +49,7 @@ public:
     std::shared_ptr<AnimatorController> controller;
     float speed = 1;
 
-    // Parameters. Those that the controller lacks are skipped; they read 0 and false.
+    // Parameters. Setting one that the controller lacks does nothing; it reads as 0 and false.
     bool Has(AnimationName parameter) const {
         return controller && controller->FindParameter(parameter) >= 0;
     }
@@ -58,24 +58,24 @@ public:
     void SetFloat(AnimationName parameter, float value);
     void SetFloat(AnimationName parameter, float target, float dampTime, float deltaTime);
     void SetBool(AnimationName parameter, bool value) { SetFloat(parameter, value); }
-    void SetTrigger(AnimationName parameter) { SetFloat(parameter, 1); } // until a transition takes it
+    void SetTrigger(AnimationName parameter) { SetFloat(parameter, 1); } // until a transition uses it
 
-    // The state, by name. During a transition it is the one that begins.
+    // The state's name; during a transition, the new state's.
     AnimationName State(size_t layer = 0) const;
     bool IsInTransition(size_t layer = 0) const;
-    float NormalizedTime(size_t layer = 0) const;             // 1 at the clip's end; a loop counts on
-    float StateSpeed(size_t layer = 0) const;                 // 1: as its clips were made
-    float StateLength(size_t layer = 0) const;                // in seconds, at that speed 1
-    void Play(AnimationName state, float normalizedTime = 0); // at once; unknown ones are skipped
+    float NormalizedTime(size_t layer = 0) const;             // 1 at the clip's end; a loop keeps counting
+    float StateSpeed(size_t layer = 0) const;                 // 1: as fast as its clips were made
+    float StateLength(size_t layer = 0) const;                // in seconds, at speed 1
+    void Play(AnimationName state, float normalizedTime = 0); // at once; unknown states are ignored
 
-    // Moves on by that time now, events included; 0 just writes the pose.
+    // Advances by that time now, events included; 0 just writes the pose.
     void Advance(float seconds);
     // Back to the beginning: rest, first states, first values.
     void Rebind();
     // Shows a moment of any clip, until the next frame that animates.
     void Sample(const AnimationClip& clip, float seconds);
 
-    // None when the body lacks it. Also on a template.
+    // Null if the body lacks it. Works on a template too.
     Transform* Bone(HumanBone bone) const;
     Quaternion RestOf(HumanBone bone) const; // its rotation at rest, under its parent
 
@@ -94,8 +94,8 @@ private:
     using Part = AnimatedPart;
     struct Layer {
         int state = 0;
-        double time = 0;      // rounds of its motion
-        bool begins = true;   // nothing of it was shown yet
+        double time = 0;      // cycles of its motion
+        bool begins = true;   // nothing of it has been shown yet
         float transition = 0; // seconds left
         float pace = 1, length = 0;
     };
@@ -104,7 +104,7 @@ private:
         float weight;
     };
 
-    void Bind(); // follows a change of the controller
+    void Bind(); // if the controller has changed
     const Part* FindPart(const std::string& name) const;
 
     void AdvanceLayer(size_t index, float seconds);
@@ -131,10 +131,10 @@ private:
     std::vector<float> _values, _rates; // of the parameters, and how fast damped ones change
     std::vector<Layer> _layers;
 
-    // What is shown. A transition begins in the last pose: its difference to the new state's fades away.
+    // What is shown. A transition starts from the last pose: its difference from the new state fades away.
     Pose _pose, _difference;
     std::vector<Quaternion> _shown;   // the last pose's turns, with limbs where their goals put them
-    float _fade = 0, _fadeLength = 0; // seconds left, and in all
+    float _fade = 0, _fadeLength = 0; // seconds left, and in total
     bool _takesDifference = false;    // from the next pose
 
     std::vector<Share> _shares; // of the clips in a layer's motion

@@ -1,8 +1,8 @@
-// Which motion an animator shows: states, and what leads from one to the next.
+// Which motion an animator shows: states, and the transitions between them.
 //
 //     {
 //       "parameters": {"Speed": 0, "Grounded": true, "Wave": "trigger"},
-//       "states": {                                        // it begins in the first
+//       "states": {                                        // it starts in the first
 //         "Ground": {"blend": ["Speed"], "motions": [
 //           {"at": 0, "clip": "Animations/Crew/Stand"},
 //           {"at": 1, "clip": "Animations/Crew/Run"}]},
@@ -13,16 +13,16 @@
 //       ]
 //     }
 //
-// Motions are blended by up to three parameters: "at" says where each is shown alone, as a number or a list.
-// A blended motion may itself be a blend. Cycles that are blended keep in step. "speed" makes a state faster,
-// and "speedBy" names a parameter that does.
+// Motions are blended by up to three parameters: "at" says where each plays alone, as a number or a list. A
+// blended motion can itself be a blend. Blended cycles stay in step. "speed" makes a state faster, and
+// "speedBy" names a parameter that does.
 //
-// A transition without "from" leads there from every other state. Its conditions are true, false, ">0.5" or
-// "<0.5"; "after" is the share of the state's clip that must have passed; it takes "over" seconds, and begins
-// the next clip "at" a share of it. The first one that applies is taken.
+// A transition without "from" can start from any other state. Its conditions are true, false, ">0.5" or
+// "<0.5"; "after" is the share of the state's clip that must have passed; it takes "over" seconds, and starts
+// the next clip "at" a share of its length. The first transition that applies is taken.
 //
-// Further "layers" have states and transitions of their own and move only their "parts", and these only while
-// their state has a clip: an arm that waves while the body walks.
+// Further "layers" have states and transitions of their own and move only their "parts", and only while their
+// state has a clip: an arm that waves while the body walks.
 #pragma once
 
 #include "engine/animation/AnimationClip.h"
@@ -38,7 +38,7 @@ public:
         float initial;
     };
     struct Motion {
-        std::shared_ptr<AnimationClip> clip; // none: a blend, or nothing
+        std::shared_ptr<AnimationClip> clip; // null: a blend, or nothing
         std::vector<int> clipParts;          // their numbers here
         std::vector<int> blendBy;            // parameters
         std::vector<Motion> motions;
@@ -58,7 +58,7 @@ public:
         float value;
     };
     struct Transition {
-        int from = -1, to = 0; // −1: any other state
+        int from = -1, to = 0; // -1: any other state
         std::vector<Condition> conditions;
         float after = 0;
         float over = 0.2f, at = 0;
@@ -74,7 +74,7 @@ public:
     std::vector<Layer> layers;
     std::vector<std::string> parts; // of all clips
 
-    int FindParameter(AnimationName name) const; // −1: it has none of that name
+    int FindParameter(AnimationName name) const; // -1 if it has none by that name
 };
 
 // Throws JsonError. All peers share controllers.

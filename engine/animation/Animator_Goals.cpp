@@ -1,4 +1,4 @@
-// What bends the animated pose: first the body turns to what it looks at, then hands and feet reach their
+// Adjusts the animated pose: first the body turns towards what it looks at, then hands and feet reach their
 // goals.
 #include "engine/animation/Animator.h"
 #include "engine/animation/Limb.h"
@@ -41,7 +41,7 @@ void Animator::SolveLimb(const LimbGoal& goal, HumanBone upperBone, HumanBone lo
         upper->SetRotation(bend.upper * upper->Rotation());
         lower->SetRotation(lowerRotation);
     }
-    // A forearm turns along with the hand by half, as bones do. A shank doesn't.
+    // A forearm follows half of the hand's twist, as real ones do. A shin doesn't.
     if (hinge < 0) {
         Quaternion rest = _bones[size_t(lowerBone)]->turn.Inverse() * _bones[size_t(endBone)]->turn;
         Quaternion bent = lower->Rotation().Inverse() * rotation * rest.Inverse();
@@ -54,7 +54,7 @@ void Animator::SolveLimb(const LimbGoal& goal, HumanBone upperBone, HumanBone lo
     for (HumanBone bone : {upperBone, lowerBone, endBone}) KeepShown(bone);
 }
 
-// A transition begins from there, so that limbs that are let go don't jump.
+// A transition starts from there, so that limbs don't jump when they are let go.
 void Animator::KeepShown(HumanBone bone) {
     const Part* part = _bones[size_t(bone)];
     for (size_t i = 0; i < _parts.size(); ++i)
@@ -71,8 +71,8 @@ void Animator::SolveLook() {
     TurnTowardsLook({RightEye}, look.eyes);
 }
 
-// Turns these bones, each on top of those before it, by a share of what the last one's direction is off.
-// Turns are up and to the side, so that the head never tilts.
+// Turns these bones, each on top of the ones before it, by a share of the last one's error in direction. They
+// only turn up, down and sideways, so that the head never tilts.
 void Animator::TurnTowardsLook(std::initializer_list<HumanBone> bones, float share) {
     auto count = std::count_if(bones.begin(), bones.end(), [&](HumanBone bone) { return Bone(bone); });
     HumanBone aiming = bones.size() == 1 ? *bones.begin() : HumanBone::Head;

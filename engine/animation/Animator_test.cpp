@@ -19,7 +19,7 @@ struct Stage {
     }
 };
 
-// Counts what its animator tells, and lets a test set goals.
+// Counts its animator's calls, and lets a test set goals.
 class Witness : public Component, public AnimationListener {
     COMPONENT(Witness, Component);
 
@@ -47,7 +47,7 @@ constexpr const char* Gate = R"({
   "transitions": [{"from": "Closed", "to": "Opening", "when": {"Open": true}, "over": 0.1}]})";
 }
 
-TEST_CASE("a gate opens once when it is told to, and can be set back") {
+TEST_CASE("a gate opens once when told to, and can be reset") {
     Stage stage;
     GameObject& gate = GameObject::Create("Gate");
     GameObject& leaf = GameObject::Create("Leaf", &GameObject::Create("Frame", &gate.transform).transform);
@@ -62,11 +62,11 @@ TEST_CASE("a gate opens once when it is told to, and can be set back") {
     CHECK(angle() == doctest::Approx(10));
 
     animator.SetTrigger("Open");
-    animator.SetFloat("Colour", 3); // which it lacks
+    animator.SetFloat("Colour", 3); // a parameter it lacks
     stage.Run(0.02);
     CHECK(animator.State() == "Opening");
     CHECK(animator.IsInTransition());
-    CHECK(!animator.GetBool("Open")); // the transition took it
+    CHECK(!animator.GetBool("Open")); // used up by the transition
     stage.Run(1.02);
     CHECK(angle() == doctest::Approx(55).epsilon(0.05));
     CHECK(animator.NormalizedTime() == doctest::Approx(0.51));
@@ -129,7 +129,7 @@ TEST_CASE("content that makes no sense is refused with a reason") {
     for (const char* json : wrong) CHECK_THROWS_AS(Make<AnimatorController>(json), JsonError);
 }
 
-TEST_CASE("a slip is reported for the file that it is in") {
+TEST_CASE("a mistake is reported for the file that contains it") {
     std::string folder = std::filesystem::temp_directory_path() / fmt::format("eggshift-slips-{}", getpid());
     std::filesystem::create_directories(folder);
     std::ofstream(folder + "/Bones.json")
@@ -173,7 +173,7 @@ TEST_CASE("feet on the ground stay where they are while the body walks over them
         walker.animator.SetFloat("Speed", gait.speed);
         walker.animator.SetFloat("Move_X", gait.x), walker.animator.SetFloat("Move_Y", gait.y);
 
-        walker.animator.Play("Ground"); // it is on its way already
+        walker.animator.Play("Ground"); // already under way
 
         // While a sole is flat on the ground, it must not move.
         float slid = 0, lowest = 1, highest = 0;
@@ -215,7 +215,7 @@ TEST_CASE("hands reach their goals, eyes follow theirs, and both begin where the
         found = crew.animator.leftHand.position;
         crew.animator.rightHand = {goal, turned, 1, 1};
         crew.animator.look = {
-            world({5, 1.6f, 0}), 1, 0.3f, 1, 0, 0.75f}; // hard to the right, but only half way
+            world({5, 1.6f, 0}), 1, 0.3f, 1, 0, 0.75f}; // hard to the right, but only halfway
     };
     stage.Run(0.02);
     CHECK(Distance(found, idle) < 0.01f);
@@ -229,7 +229,7 @@ TEST_CASE("hands reach their goals, eyes follow theirs, and both begin where the
     CHECK(crew.At(HumanBone::RightLowerArm).Position().y <
           Min(goal.y, crew.At(HumanBone::RightUpperArm).Position().y));
 
-    // A copy of a body in motion knows how it stands at rest.
+    // A copy of a moving body knows its rest.
     GameObject& copy = Instantiate(crew.object);
     copy.Get<Animator>()->Rebind();
     CHECK(Distance(copy.transform.ToLocalPoint(copy.Get<Animator>()->Bone(HumanBone::RightHand)->Position()),

@@ -1,6 +1,5 @@
 // First the feet: on the ground each moves back with it, in the air it swings ahead. Then the hips: as high
-// as the legs allow at their farthest reach, so that these are nearly straight there. The legs follow from
-// both.
+// as the legs allow at their farthest reach, where they are nearly straight. The legs follow from both.
 #include "engine/animation/Gait.h"
 
 #include "engine/animation/AnimationClip.h"
@@ -31,7 +30,7 @@ public:
         _hips = At("Hips"), _hip = At("RightUpperLeg"), _knee = At("RightLowerLeg");
         _ankle = At("RightFoot"), _toes = At("RightToes");
 
-        // To the side people walk with hips half turned that way; backwards, half turned the other way.
+        // People walk sideways with hips half turned that way, backwards with hips half turned the other way.
         float way = DeltaAngle(0, gait.direction);
         _facing = (Abs(way) <= 90.5f ? way : way - 180 * Sign(way)) * 0.5f;
         Quaternion ahead = Quaternion::Euler(0, way - _facing, 0);
@@ -65,7 +64,7 @@ private:
 
     static float Wave(float way) { return Cos(way * 2 * Pi); }
 
-    // As seen from where the hips face. `way` runs from 0 to 1, beginning when this foot meets the ground.
+    // Relative to where the hips face. `way` runs from 0 to 1, starting when this foot touches down.
     Foot FootAt(float way, float side) const {
         way -= float(FloorToInt(way));
         float ground = _gait.speed * _gait.period * _gait.contact; // how far it moves on the ground
@@ -90,19 +89,19 @@ private:
         // It rolls over the heel, then over the ball.
         Vector3 pivot(0, 0, pitch < 0 ? -0.06f : _toes.z - _ankle.z);
         Vector3 ankle = pivot + Quaternion::Euler(pitch, 0, 0) * (Vector3(0, _ankle.y, 0) - pivot);
-        // Feet that pass each other sideways do so one before the other.
+        // When the feet pass each other sideways, one goes in front of the other.
         float apart = 0.07f * _travel.x * side;
         return {ankle + _travel * along + Vector3(side * _gait.width, height, _ankle.z + apart), pitch};
     }
 
-    // 1 while the left foot stands, -1 while the right one does.
+    // 1 when standing on the left foot, -1 on the right.
     float Standing(float way) const { return Wave(way - _gait.contact * 0.5f); }
 
     Vector3 HipsAt(float way) const {
         float up = Wave(2 * (way - _gait.contact * 0.5f)) * (_gait.contact < 0.5f ? -1 : 1);
         return _hips + Vector3(-_gait.sway * Standing(way), _gait.bounce * (up - 1) * 0.5f - _gait.crouch, 0);
     }
-    // Seen from where they face.
+    // Relative to where they face.
     Quaternion HipsTurn(float way) const {
         return Quaternion::Euler(_gait.lean * 0.4f, _gait.hipTurn * Wave(way) * _forwardness,
                                  -3 * Standing(way));
@@ -112,7 +111,7 @@ private:
         return HipsAt(way) + HipsTurn(way) * Vector3(joint.x * side, joint.y, joint.z);
     }
 
-    // By how much the hips are too high for a foot on the ground.
+    // How much too high the hips are for a foot on the ground.
     float MissingReach(float way) const {
         float leg = (Distance(_hip, _knee) + Distance(_knee, _ankle)) * 0.99f, missing = 0;
         for (float side : {-1.0f, 1.0f}) {
@@ -172,7 +171,7 @@ private:
     Skin _skin;
     Vector3 _hips, _hip, _knee, _ankle, _toes; // of the right side
     float _facing;                             // of the hips
-    Vector3 _travel;                           // seen from there
+    Vector3 _travel;                           // relative to where they face
     float _forwardness;
 };
 }

@@ -1,9 +1,9 @@
-// The bones of people, by numbers that never change: they travel between peers and stand in saves. On a body,
-// the object with a bone's name is that bone. A skeleton may lack some.
+// People's bones. Their numbers never change, since they are sent between peers and kept in saves. On a body,
+// the object with a bone's name is that bone. Skeletons can lack some.
 //
-// At rest, as its template has it, a body looks ahead and lets its arms hang; knees and elbows then bend
-// around its x axis. Seen along its own axes, a foot points forward with the sole down, and so does a hand:
-// fingers forward, palm down.
+// At rest, as in its template, a body looks ahead with its arms hanging; knees and elbows then bend around
+// its x axis. In its own axes, a foot points forward with the sole down, and so does a hand: fingers forward,
+// palm down.
 #pragma once
 
 #include <cstdint>
@@ -32,7 +32,7 @@ enum class HumanBone : int32_t {
     RightToes,
     LeftEye,
     RightEye,
-    // The jaw and the fingers have the numbers between.
+    // The numbers in between belong to the jaw and the fingers.
     UpperChest = 54,
     Count
 };

@@ -14,13 +14,13 @@ LimbBend BendLimb(Vector3 root, Vector3 joint, Vector3 end, Vector3 hinge, Vecto
     if (upperLength < 1e-4f || lowerLength < 1e-4f || distance < 1e-4f) return {};
     Vector3 direction = way / distance;
 
-    // The plane in which it bends follows the limb on the shortest way, and keeps the hinge as its normal.
+    // The plane in which it bends turns with the limb, the short way round. Its normal stays the hinge.
     Vector3 normal = Quaternion::FromToRotation(end - root, way) * hinge;
     normal = ProjectOnPlane(normal, direction).Normalized();
     if (normal == Vector3()) return {};
 
-    // The triangle of both bones and the way. A limb is never quite straight: its joint would jump to and
-    // fro.
+    // The triangle of both bones and the line to the goal. A limb is never quite straight, or its joint would
+    // jump back and forth.
     float longest = (upperLength + lowerLength) * 0.9995f;
     distance = Clamp(distance, Abs(upperLength - lowerLength) * 1.001f + 1e-4f, longest);
     float cosine = (upperLength * upperLength + distance * distance - lowerLength * lowerLength) /

@@ -1,5 +1,5 @@
-// While parameters change, they are sent some 30 times a second, unreliably; once they rest, reliably. The
-// others show them as late as the object's motion, so that feet stop when the body does.
+// While parameters change, they are sent some 30 times a second, unreliably; once they settle, reliably. The
+// others show them with the same delay as the object's motion, so that feet stop when the body does.
 #include "engine/animation/NetworkAnimator.h"
 
 #include "engine/animation/Animator.h"
@@ -9,7 +9,7 @@
 DESCRIBE_RECORD(AnimatorValues, number, values)
 
 COMPONENT_CLASS(NetworkAnimator) {
-    type.order = 100; // after those who set the parameters
+    type.order = 100; // after the components that set parameters
     type.Requires<Animator>();
     COMMAND(CmdChange, Unreliable);
     COMMAND(CmdRest);
@@ -20,7 +20,7 @@ COMPONENT_CLASS(NetworkAnimator) {
 
 namespace {
 constexpr double Interval = 1.0 / 30;
-constexpr double Lag = 0.1; // of a NetworkTransform
+constexpr double Lag = 0.1; // as in NetworkTransform
 }
 
 void NetworkAnimator::Awake() { _animator = gameObject.Get<Animator>(); }
@@ -66,7 +66,7 @@ void NetworkAnimator::Receive(const AnimatorValues& values) {
     if (values.values.size() != parameters.size()) return;
     if (int32_t(values.number - _last.number) <= 0 && !_last.values.empty())
         return; // a newer one overtook it
-    // The first ones are no motion but the state that the object is found in.
+    // The first values aren't motion but the state that the object is found in.
     _shown.push_back({_shown.empty() ? 0 : Time::Unscaled() + Lag, values.values});
     _last = values;
     Follow();
@@ -78,7 +78,7 @@ void NetworkAnimator::Follow() {
     double now = Time::Unscaled();
     while (_shown.size() > 1 && _shown[1].due <= now) _shown.pop_front();
 
-    // Numbers glide to the next ones; a change after a long rest begins as late as others do.
+    // Numbers glide to their next value. A change after a long rest starts as late as any other.
     const Timed &from = _shown.front(), &to = _shown[_shown.size() > 1];
     double start = std::max(from.due, to.due - 2 * Interval);
     float way = to.due > start ? Clamp01(float((now - start) / (to.due - start))) : 0;

@@ -1,5 +1,5 @@
-// Carries an animator's parameters from the peer that moves it to all others: from the object's owner, or
-// from the server when it has none. It stands beside the animator.
+// Sends an animator's parameters from the peer that controls it to all others: from the object's owner, or
+// from the server if it has none. It belongs on the animator's object.
 #pragma once
 
 #include "engine/animation/AnimationName.h"
@@ -9,7 +9,7 @@
 
 class Animator;
 
-// What the parameters were, in the controller's order.
+// The parameters' values, in the controller's order.
 struct AnimatorValues {
     uint32_t number = 0; // grows
     std::vector<float> values;
@@ -20,7 +20,7 @@ class NetworkAnimator : public NetworkComponent {
     COMPONENT(NetworkAnimator, NetworkComponent);
 
 public:
-    // Like the animator's, and the others see it too. For the peer that moves it.
+    // Like the animator's, but the others see it too. For the peer that controls it.
     void SetTrigger(AnimationName parameter);
 
 protected:
@@ -39,12 +39,12 @@ private:
     void Receive(const AnimatorValues& values);
     void Follow();
 
-    Sync<AnimatorValues> _rest{this, &NetworkAnimator::RestChanged}; // joiners begin with it
+    Sync<AnimatorValues> _rest{this, &NetworkAnimator::RestChanged}; // joiners start with it
 
     Ref<Animator> _animator;
     AnimatorValues _last; // sent or received
 
-    // What is on its way to be shown: the first one is shown now, or the way from it to the second.
+    // Values waiting to be shown. The first are shown now, or are on their way to the second.
     struct Timed {
         double due;
         std::vector<float> values;

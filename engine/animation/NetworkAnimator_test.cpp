@@ -11,7 +11,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("an owner's parameters move the body on all peers, also on those that join later") {
+TEST_CASE("an owner's parameters move the body on all peers, even those that join later") {
     TestContent content{{"Prefabs/Player", R"({"components": {"NetworkIdentity": {"loose": true}}})"},
                         {"Prefabs/Body", R"({"components": {"NetworkIdentity": {"loose": true}}, "children": [
             {"name": "Model", "components": {"NetworkAnimator": {}, "Animator": {"controller": {
@@ -50,12 +50,12 @@ TEST_CASE("an owner's parameters move the body on all peers, also on those that 
         animator.SetFloat("Speed", 1), animator.SetBool("Sitting", true),
             GameObject::Find<NetworkAnimator>()->SetTrigger("Wave");
     });
-    host.Do([&] { body(host).get().SetFloat("Speed", 0.1f); }); // not its own any more
+    host.Do([&] { body(host).get().SetFloat("Speed", 0.1f); }); // no longer its own
     crew.Run(1);
     for (CrewMember* member : {&host, &owner, &watcher}) CHECK(shows(*member, 1, true, "Waving"));
 
     CrewMember& late = crew.Join({.delay = 0.05});
     crew.RunUntil([&] { return late.InWorld(); }, 10);
     crew.Run(0.5);
-    CHECK(shows(late, 1, true, "Still")); // it did not see the wave
+    CHECK(shows(late, 1, true, "Still")); // it missed the wave
 }

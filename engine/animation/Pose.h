@@ -12,7 +12,7 @@ struct Pose {
     explicit Pose(size_t parts = 0) : turns(parts), moves(parts) {}
 };
 
-// Several poses mixed by weight. A part that they leave alone by some of the weight is at rest by that much.
+// Several poses mixed by weight. Where a pose leaves a part alone, its weight counts for the part's rest.
 class PoseMix {
 public:
     void Reset(size_t parts) {

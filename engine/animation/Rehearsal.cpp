@@ -26,7 +26,7 @@ void Rehearsal::Update() {
     double time = Time::SinceScene();
     if (!ragdoll || limpAt == upAt || time < double(limpAt)) return;
     bool isLimp = time < double(upAt);
-    if (isLimp && ragdoll->masterBlend == 1) { // faint with the weight a little ahead
+    if (isLimp && ragdoll->masterBlend == 1) { // collapse with the weight a little forward
         ragdoll->SnapToTargetPose();
         for (const RagdollBone& bone : ragdoll->Bones())
             bone.body->SetVelocity(transform.Rotation() * Vector3(0.3f, 0, bone.body->Position().y));

@@ -1,4 +1,4 @@
-// Lets a body play a part that a scene describes, so that motion can be looked at. Sets parameters, walks,
+// Makes a body act out what a scene describes, so that its motion can be looked at. Sets parameters, walks,
 // and gives eyes, hands and feet something to aim for.
 #pragma once
 
@@ -18,12 +18,12 @@ class Rehearsal : public Component, public AnimationListener {
 
 public:
     std::vector<RehearsedParameter> parameters;
-    Vector3 velocity;    // seen from the body
-    float distance = 20; // after which it begins anew
+    Vector3 velocity;    // along the body's axes
+    float distance = 20; // after which it starts over
     Ref<GameObject> looksAt, leftHand, rightHand, leftFoot, rightFoot;
     Ref<RagdollAnimator> ragdoll;
     std::shared_ptr<PowerProfile> limp, awake;
-    float limpAt = 0, upAt = 0; // seconds after the beginning; the same: never limp
+    float limpAt = 0, upAt = 0; // seconds from the start; if equal, it never goes limp
 
 protected:
     void Start() override;

@@ -5,15 +5,15 @@
 
 namespace Audio {
 
-// The audio clock: seconds of sound since the start. It counts samples, so that clips can start together on
-// one.
+// The audio clock: seconds of sound since the start. It counts samples, so that clips can start on exactly
+// the same one.
 double Now();
 
-// Holds all sources but those that ignore it.
+// Holds all sources except those that ignore it.
 void SetPaused(bool paused);
 bool IsPaused();
 
-// Hands over all that is heard, as pairs of samples at 48 kHz; on the audio thread, if there is a sound card.
-// Without one, sound is only mixed while somebody records.
+// Hands over everything that is heard, as pairs of samples at 48 kHz; on the audio thread, if there is a
+// sound card. Without one, sound is only mixed while it is being recorded.
 void Record(std::function<void(const float* stereo, int frames)> listener);
 }

@@ -44,7 +44,7 @@ std::shared_ptr<const ClipData> AudioClip::Data() const {
     AudioSystem& system = AudioSystem::Current();
     if (data->isComing || !system.IsHeard()) return data;
     data->isComing = true;
-    // The worker holds on to the samples only while somebody wants them.
+    // The worker only keeps the samples alive while somebody wants them.
     auto make = [make = _make, name = name, weak = std::weak_ptr(data)] {
         std::shared_ptr<ClipData> wanted = weak.lock();
         if (!wanted) return;

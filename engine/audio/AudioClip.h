@@ -1,8 +1,8 @@
 // A sound that can be played: a recording (.ogg, .wav) or a described sound (.json, see SoundRecipe.h) from
-// the content folder. "Sounds/Step#3" is the third variation of a described one.
+// the content folder. "Sounds/Step#3" is a described sound's third variation.
 //
-// Length and format are known at once; the samples come when they are first played or asked for, on a worker.
-// A peer without a sound card never makes them.
+// Length and format are known at once. The samples are made by a worker when they are first played or asked
+// for; a peer without a sound card never makes them.
 #pragma once
 
 #include "engine/data/Json.h"
@@ -27,14 +27,14 @@ public:
     enum class DataState { Unloaded, Loading, Loaded, Failed };
     DataState State() const;
     void LoadData(); // asks for the samples and keeps them
-    // For whoever holds its Data: the first samples are there. Without a sound card none are waited for.
+    // For whoever holds its Data: whether the first samples are there. Always true without a sound card.
     bool CanBegin() const;
 
-    // For who plays the clip.
+    // For whoever plays the clip.
     std::shared_ptr<const ClipData> Data() const;
-    std::shared_ptr<const ClipData> MakeData() const; // here and now, also without a sound card
+    std::shared_ptr<const ClipData> MakeData() const; // here and now, even without a sound card
 
-    static std::vector<std::shared_ptr<AudioClip>> All(); // that this peer holds, in the order they came
+    static std::vector<std::shared_ptr<AudioClip>> All(); // that this peer holds, oldest first
 
 private:
     friend std::shared_ptr<AudioClip> LoadAsset(const Json& source, const AudioClip*);
@@ -45,5 +45,5 @@ private:
     mutable std::shared_ptr<ClipData> _kept;
 };
 
-// None when there is no such file; throws JsonError for a broken one.
+// Null if there is no such file; throws JsonError for a broken one.
 std::shared_ptr<AudioClip> LoadAsset(const Json& source, const AudioClip*);

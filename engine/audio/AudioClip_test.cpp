@@ -7,7 +7,7 @@
 #include <filesystem>
 #include <fstream>
 
-TEST_CASE("recordings are read, broken ones say so") {
+TEST_CASE("recordings are read, and broken ones are reported") {
     std::filesystem::path folder = std::filesystem::temp_directory_path() / "audio-clip-test";
     std::filesystem::create_directories(folder);
     std::string header(

@@ -6,7 +6,7 @@
 #include <SDL2/SDL.h>
 #include <dlfcn.h>
 
-// ALSA writes a page of its own when there is no sound card. The warning below says it in a line.
+// Without a sound card, ALSA prints a page of its own. The warning below takes a line.
 static void IgnoreAlsaError(const char*, int, const char*, int, const char*, ...) {}
 static void SilenceAlsa() {
     void* alsa = dlopen("libasound.so.2", RTLD_LAZY | RTLD_NOLOAD);

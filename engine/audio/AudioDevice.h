@@ -8,7 +8,7 @@ class AudioDevice {
 public:
     using Fill = std::function<void(float* stereo, int frames)>;
 
-    // None when there is no sound card, or it refuses.
+    // Null if there is no sound card, or it can't be opened.
     static std::unique_ptr<AudioDevice> Open(Fill fill);
     ~AudioDevice();
     AudioDevice(const AudioDevice&) = delete;

@@ -1,4 +1,4 @@
-// The ears. One listener should be active at a time; the first one active is heard through.
+// The ears. Only one listener should be active at a time; if there are more, the first one counts.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -11,7 +11,7 @@ class AudioListener : public Component {
 
 public:
     static const std::vector<AudioListener*>& AllActive();
-    // The most recent samples of all that is heard, up to 1,024, oldest first. Channel 0 is the left one.
+    // The most recent samples of everything that is heard, up to 1,024, oldest first. Channel 0 is left.
     static void ReadOutput(std::span<float> samples, int channel = 0);
 
 protected:

@@ -6,12 +6,12 @@
 //             {"name": "Sfx", "volume": -3}]},
 //         {"name": "Music", "volume": "MusicVolume"}]}
 //
-// A number is a fixed value. A name exposes the value to the game under that name; several groups may share
-// it, and a list of volumes adds up. Volumes are in decibels, cutoffs in hertz. "gain" comes on top of the
-// volume: by it, a value that players leave in the middle sounds as loud as it should. "reverb" names a preset
-// that the whole group sounds through.
+// A number is a fixed value. A name lets the game set the value by that name; several groups can share one,
+// and a list of volumes adds up. Volumes are in decibels, cutoffs in hertz. "gain" comes on top of the
+// volume, so that a volume that players leave in the middle sounds as loud as it should. "reverb" names a
+// preset for the whole group.
 //
-// The group with "rooms" plays the reverb of the listener's room, and the sounds that name no group.
+// The group with "rooms" plays the reverb of the listener's room, and any sound that names no group.
 #pragma once
 
 #include "engine/audio/Reverb.h"
@@ -32,7 +32,7 @@ public:
     std::string path; // "Master/World/Sfx"
     AudioMixer* mixer = nullptr;
 
-    // For measuring: hears on the audio thread what the group brings into the whole, as loud as it is there.
+    // For measuring: receives the group's share of the mix on the audio thread, as loud as it is there.
     using Listener = std::function<void(const float* stereo, int frames)>;
     std::shared_ptr<const Listener> listener;
 
@@ -53,12 +53,12 @@ class AudioMixer {
 public:
     std::string name = "Mixer";
 
-    static AudioMixer& Main(); // the peer's one
+    static AudioMixer& Main(); // this peer's
 
-    // The group of that path and all below it.
+    // The group at that path and all groups below it.
     std::vector<std::shared_ptr<AudioMixerGroup>> Groups(std::string_view path) const;
 
-    // Exposed parameters. False or none for a name that no group exposes.
+    // Exposed parameters. False or nothing for a name that no group exposes.
     bool Set(std::string_view parameter, float value);
     std::optional<float> Get(std::string_view parameter) const;
 

@@ -101,7 +101,7 @@ void AudioSource::SetClipSample(int64_t sample) {
         _startSample = sample;
         return;
     }
-    // A playback never jumps: another one takes over.
+    // A playback never jumps: a new one takes over.
     auto next = std::make_shared<Playback>();
     next->clip = _playing->clip;
     next->startClock = _playing->startClock;
@@ -181,7 +181,7 @@ float Attenuation(const AudioSource& source, float distance) {
     }
 }
 
-// Equal power at each place between the ears; even from the side, the far ear hears a little.
+// The power is the same wherever the sound is between the ears. The far ear always hears a little.
 void Pan(float right, float level, float (&gains)[2]) {
     right = Clamp(right, -1.0f, 1.0f) * 0.95f;
     gains[0] = level * Sqrt((1 - right) / 2);
@@ -194,7 +194,7 @@ void AudioSource::Place(VoiceSettings& settings) {
     std::fill_n(&settings.gains[0][0], 4, 0.0f);
     if (listeners.empty()) return; // nobody hears anything
 
-    // Not spatial: a clip's left and right go to the left and right ear.
+    // Not spatial: the clip's left and right go to the left and right ear.
     bool isStereo = std::any_of(_playbacks.begin(), _playbacks.end(), [](auto& playback) {
         return playback->clip && playback->clip->channels == 2;
     });
@@ -210,7 +210,7 @@ void AudioSource::Place(VoiceSettings& settings) {
     Transform& ears = listeners.front()->transform;
     Vector3 offset = transform.Position() - ears.Position();
     float distance = offset.Length(), attenuation = Attenuation(*this, distance);
-    if (!IsFinite(distance)) return; // one such number would stay in the room's reverb for ever
+    if (!IsFinite(distance)) return; // such a number would stay in the room's reverb for ever
     Vector3 direction = ears.ToLocalDirection(offset) * (1 / Max(distance, 0.3f)); // inside the head: no side
     float half = Clamp(spread, 0.0f, 360.0f) / 2 * DegToRad;
     float middle = direction.x * Cos(half), apart = direction.z * Sin(half);
@@ -226,11 +226,11 @@ void AudioSource::Place(VoiceSettings& settings) {
     for (int c = 0; c < 2; ++c)
         for (int ear = 0; ear < 2; ++ear) settings.gains[c][ear] = Lerp(flat[c][ear], spatial[c][ear], blend);
 
-    // A room fades less over the distance than what comes straight from the source.
+    // A room's reverb fades less with distance than the sound that comes straight from the source.
     if (!bypassReverbZones)
         settings.roomSend = Clamp(reverbZoneMix, 0.0f, 1.1f) * Lerp(1, Sqrt(attenuation), blend);
 
-    // Doppler effect, from how fast the distance shrinks. Jumps are no movement.
+    // Doppler effect, from how fast the distance shrinks. Jumps aren't movement.
     float step = Time::Delta(), speed = 0;
     bool follows = _lastFrame == Time::FrameNumber() - 1;
     if (follows && step > 0 && Distance(offset, _lastOffset) < 60 * step)

@@ -1,11 +1,11 @@
-// Plays sound from its object's place. Fields take effect once a frame, when the frame is presented; "is
-// playing" and the time are right at once. A sound ends at the same moment on every peer, also without a
+// Plays sound from its object's place. Fields take effect once a frame, when the frame is presented;
+// IsPlaying and ClipTime are right at once. A sound ends at the same moment on every peer, even without a
 // sound card.
 //
 //     source.clip = siren;
 //     source.loop = true;
 //     source.Play();
-//     source.PlayOneShot(click, 0.5f); // over what plays, and with the same filters
+//     source.PlayOneShot(click, 0.5f); // over whatever is playing, with the same filters
 #pragma once
 
 #include "engine/audio/AudioClip.h"
@@ -33,7 +33,7 @@ class AudioSource : public Component {
 public:
     ~AudioSource() override;
 
-    std::shared_ptr<AudioClip> clip; // a new one ends the old
+    std::shared_ptr<AudioClip> clip; // changing it stops the old one
     std::shared_ptr<AudioMixerGroup> group;
     float volume = 1, pitch = 1;
     bool loop = false;
@@ -43,7 +43,7 @@ public:
     int priority = 128; // 0 is the most important, 256 the least
 
     float spatialBlend = 0; // 0: the same everywhere; 1: from its place
-    float panStereo = 0;    // -1..1, for what is not spatial
+    float panStereo = 0;    // -1..1, for sound that is not spatial
     float minDistance = 1, maxDistance = 500;
     Rolloff rolloff = Rolloff::Logarithmic;
     Curve rolloffCurve;
@@ -53,27 +53,27 @@ public:
     float reverbZoneMix = 1;
     bool bypassEffects = false; // the filters on the object
 
-    void Play();                   // from the time set before, else from the start
-    void PlayAt(double audioTime); // begins exactly then, see Audio::Now
+    void Play();                   // from the time set before, or from the start
+    void PlayAt(double audioTime); // starts exactly then, see Audio::Now
     void PlayOneShot(const std::shared_ptr<AudioClip>& clip, float volume = 1);
     void Stop();
 
-    // Also true while it waits for its time, but not while a pause holds it.
+    // True even while it waits for its time, but not while it is paused.
     bool IsPlaying() const;
 
-    // Where in the clip; can be set before and while it plays.
+    // The position in the clip; can be set before and while it plays.
     float ClipTime() const;
     void SetClipTime(float seconds);
     int64_t ClipSample() const;
     void SetClipSample(int64_t sample);
 
     // Reads and changes the source's samples on the audio thread, interleaved, before its filters and volume.
-    // A source without a clip plays what its callbacks write. They run in order of their adding; `function`
-    // must own what it uses. Without a sound card it is never called.
+    // A source without a clip plays what its callbacks write. They run in the order they were added;
+    // `function` must own what it uses. Without a sound card it is never called.
     void AddCallback(const void* key, std::function<void(float* samples, int frames, int channels)> function);
     void RemoveCallback(const void* key);
 
-    // The most recent samples with filters and volume, but as heard at the source: up to 1,024, oldest first.
+    // The most recent samples, after filters and volume but before distance: up to 1,024, oldest first.
     void ReadOutput(std::span<float> samples, int channel = 0) const;
 
 protected:
@@ -98,7 +98,7 @@ private:
 
     std::vector<std::pair<const void*, std::shared_ptr<Callback>>> _callbacks;
 
-    // For the Doppler effect: where it was heard from last.
+    // For the Doppler effect: where it was last heard from.
     Vector3 _lastOffset;
     int64_t _lastFrame = -10;
     float _approach = 0; // metres per second, smoothed

@@ -53,7 +53,7 @@ struct Studio {
         for (double time = 0; time < seconds - 1e-6; time += 0.02) peer.Frame(0.02);
     }
 
-    // How loud the next tenth of a second is, on both sides together.
+    // How loud the next tenth of a second is, both sides together.
     float Listen() {
         Step(0.06);
         left.clear(), right.clear();
@@ -119,7 +119,7 @@ TEST_CASE("a source is heard on its side, whichever way the ears turn") {
     CHECK(studio.Listen() == 0);
 }
 
-TEST_CASE("without a sound card, sounds end when they would be over") {
+TEST_CASE("without a sound card, sounds still end on time") {
     Studio studio(false);
     AudioSource& source = studio.Add(Clip(R"({"length": 1, "layers": [{"noise": "pink"}]})"));
     source.loop = false;
@@ -136,7 +136,7 @@ TEST_CASE("without a sound card, sounds end when they would be over") {
     CHECK(source.ClipTime() == 0);
     CHECK(Audio::Now() == doctest::Approx(1.5));
 
-    // A time that is set before counts for the next start. Another clip ends the old one.
+    // A time that is set beforehand applies to the next start. Changing the clip stops the old one.
     source.SetClipTime(0.9f);
     source.Play();
     studio.Step(0.06);
@@ -144,7 +144,7 @@ TEST_CASE("without a sound card, sounds end when they would be over") {
     source.clip = Hum();
     CHECK(!source.IsPlaying());
 
-    // One-shots play over the clip and end by themselves; a planned start counts as playing.
+    // One-shots play over the clip and end by themselves; a scheduled start counts as playing.
     source.PlayOneShot(Clip(R"({"length": 0.2, "layers": [{"noise": "pink"}]})"));
     CHECK(source.IsPlaying());
     studio.Step(0.3);
@@ -157,7 +157,7 @@ TEST_CASE("without a sound card, sounds end when they would be over") {
     CHECK(!source.IsPlaying());
 }
 
-TEST_CASE("a pause holds all sources but the exempt ones") {
+TEST_CASE("a pause holds all sources except the exempt ones") {
     Studio studio;
     AudioSource& world = studio.Add(Hum());
     AudioSource& music = studio.Add(Hum());
@@ -181,7 +181,7 @@ TEST_CASE("a pause holds all sources but the exempt ones") {
     CHECK(!world.IsPlaying());
 }
 
-TEST_CASE("filters on the object colour its sound, switched off they don't") {
+TEST_CASE("filters on the object colour its sound, unless they are switched off") {
     Studio studio;
     AudioSource& source = studio.Add(Clip(R"({"length": 0.5, "loop": true, "layers": [{"tone": 4000}]})"));
     auto& filter = source.gameObject.Add<LowPassFilter>();
@@ -264,7 +264,7 @@ TEST_CASE("a listener in a reverb zone hears the room, except in sources that by
     AudioSource& source = studio.Add(Clip(R"({"length": 0.2, "layers": [{"noise": "pink"}]})"));
     source.loop = false;
     auto tail = [&] {
-        studio.Step(6); // the last tail is over
+        studio.Step(6); // the last reverb has faded
         source.Play();
         studio.Step(0.4);
         return studio.Listen();
@@ -275,10 +275,10 @@ TEST_CASE("a listener in a reverb zone hears the room, except in sources that by
     CHECK(tail() == 0);
     source.bypassReverbZones = false;
 
-    source.transform.SetPosition({NAN, 0, 0}); // whoever sent it there: it stays
+    source.transform.SetPosition({NAN, 0, 0}); // refused: it stays where it was
     CHECK(tail() == doctest::Approx(inside).epsilon(0.1));
 
-    zone.transform.SetPosition({0, 0, 12.5f}); // half way out
+    zone.transform.SetPosition({0, 0, 12.5f}); // halfway out
     CHECK(tail() == doctest::Approx(inside / 2).epsilon(0.3));
     zone.transform.SetPosition({0, 0, 16});
     CHECK(tail() == 0);

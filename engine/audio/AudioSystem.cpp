@@ -105,7 +105,7 @@ ReverbSettings AudioSystem::RoomOf(Vector3 ears) const {
         heard += share;
         room = Lerp(room, sound, share / heard);
     }
-    // Between a room and the open air, or a zone without reverb, the same room is heard more softly.
+    // Towards the open air, or a zone without reverb, the same room gets softer.
     if (heard > 0) room.room += int(2000 * Log(heard / Max(all, 1)) / Log(10));
     return room;
 }

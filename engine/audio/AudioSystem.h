@@ -1,5 +1,5 @@
-// The audio of one peer: who plays, who listens, in which room. Once a frame it describes all of that to the
-// mixer. Only the classes of this folder use it.
+// One peer's audio: the sources, the listeners and the listener's room. Once a frame it describes them all to
+// the mixer. Only the classes in this folder use it.
 #pragma once
 
 #include "engine/audio/AudioListener.h"
@@ -18,24 +18,24 @@ public:
 
     Mixer mixer;
     bool paused = false;
-    std::vector<AudioListener*> listeners; // active ones, in the order they became so
+    std::vector<AudioListener*> listeners; // active ones, in the order they became active
     std::vector<ReverbZone*> zones;
 
     void OpenDevice();
     bool HasDevice() const { return _device != nullptr; }
-    bool IsHeard() const { return HasDevice() || _record; } // else no samples are needed
+    bool IsHeard() const { return HasDevice() || _record; } // otherwise no samples are needed
     void Record(std::function<void(const float*, int)> listener);
 
     void Join(AudioSource& source);  // it has something to play
-    void Leave(AudioSource& source); // it is gone; what rings may ring out
+    void Leave(AudioSource& source); // it is gone; whatever still rings can ring out
 
     void MoveTime(); // without a sound card
     void Present();
 
 private:
-    // A source whose voice plays or still rings.
+    // A source whose voice is playing or still ringing.
     struct Sounding {
-        AudioSource* source; // none once it is gone
+        AudioSource* source; // null once it is gone
         VoiceFrame frame;
     };
     ReverbSettings RoomOf(Vector3 ears) const;

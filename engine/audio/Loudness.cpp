@@ -11,7 +11,7 @@ namespace {
 constexpr size_t Taps = 16;
 constexpr int Between = 3; // points between two samples
 
-// What the samples around it give to a point between the middle two.
+// How much the samples around it contribute to a point between the middle two.
 struct Weights {
     float at[Between][Taps];
     Weights() {
@@ -52,7 +52,7 @@ void Loudness::NotePeak(Side& side, float sample) {
     static const Weights weights;
     side.recent[_at % Taps] = sample;
     _peak = std::max(_peak, std::abs(sample));
-    if (std::abs(sample) < _peak / 2) return; // hardly any higher beside it
+    if (std::abs(sample) < _peak / 2) return; // the wave between samples is hardly any higher
     for (auto& point : weights.at) {
         float between = 0;
         for (size_t i = 0; i < Taps; ++i) between += point[i] * side.recent[(_at + 1 + i) % Taps];

@@ -1,4 +1,4 @@
-// How loud people find what they hear (ITU-R BS.1770): for measuring, not for play. Feed it stereo at 48 kHz.
+// How loud sound seems to people (ITU-R BS.1770): for measuring, not for playing. Feed it stereo at 48 kHz.
 #pragma once
 
 #include <span>
@@ -8,12 +8,12 @@ class Loudness {
 public:
     void Add(const float* stereo, int frames);
 
-    // Of each tenth of a second. Equal times can be averaged and sums of sounds added up before ToLufs.
+    // For each tenth of a second. Before ToLufs, average them over time, or add up those of several sounds.
     const std::vector<double>& Powers() const { return _powers; }
     float Integrated() const { return Integrated(_powers); }
-    float TruePeak() const; // decibels, also between two samples
+    float TruePeak() const; // decibels, including peaks between two samples
 
-    // Of a longer time: silence, and what is much softer than the rest, don't count.
+    // Over a longer time: silence, and whatever is much softer than the rest, doesn't count.
     static float Integrated(std::span<const double> powers);
     static float ToLufs(double power);
 
@@ -24,7 +24,7 @@ private:
         double Next(double x);
     };
     struct Side {
-        // A head's shadow, then the deaf low end.
+        // The head's shadow, then the ear's deafness to low tones.
         Filter head{1.53512485958697, -2.69169618940638, 1.19839281085285, -1.69065929318241,
                     0.73248077421585};
         Filter low{1, -2, 1, -1.99004745483398, 0.99007225036621};

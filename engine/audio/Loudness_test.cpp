@@ -22,7 +22,7 @@ TEST_CASE("loudness follows the ear, and peaks between samples are found") {
     CHECK(Loudness::Integrated(powers.first(100)) == doctest::Approx(-23).epsilon(0.005));
     CHECK(loudness.Integrated() == doctest::Approx(-21.8).epsilon(0.01)); // the soft part doesn't count
 
-    // A quarter of the sample rate, sampled beside its crests.
+    // A quarter of the sample rate, sampled off its crests.
     stereo.clear();
     for (int i = 0; i < 4800; ++i) stereo.insert(stereo.end(), 2, Sin(Pi / 2 * float(i % 4) + Pi / 4));
     Loudness crests;

@@ -1,4 +1,4 @@
-// Records from a microphone for as long as the object lives: one channel at the wanted sample rate.
+// Records from a microphone for as long as the object lives: one channel at the requested sample rate.
 #pragma once
 
 #include <cstdint>
@@ -12,24 +12,24 @@ struct ClipData;
 
 class Microphone {
 public:
-    static std::vector<std::string> Devices(); // none on a headless peer
+    static std::vector<std::string> Devices(); // empty on a headless peer
 
-    // An empty name is the system's default. None when there is no such microphone, or it refuses.
+    // An empty name is the system's default. Null if there is no such microphone, or it can't be opened.
     static std::unique_ptr<Microphone> Open(const std::string& device, int frequency);
     ~Microphone();
     Microphone(const Microphone&) = delete;
 
-    // From now on this peer's microphones hear that clip, from its start, and then silence.
+    // From now on this peer's microphones hear that clip from its start, and then silence.
     static void StandIn(std::shared_ptr<AudioClip> clip);
 
-    // Takes what was recorded since the last call, as far as it fits; returns how many samples.
+    // Takes what was recorded since the last call, as far as it fits; returns the number of samples.
     size_t Read(std::span<float> samples);
 
 private:
     Microphone() = default;
     size_t ReadClip(std::span<float> samples);
 
-    unsigned _id = 0; // of the device; none for a clip
+    unsigned _id = 0; // of the device; 0 for a clip
     std::shared_ptr<const ClipData> _clip;
     double _start = 0;
     int64_t _read = 0;

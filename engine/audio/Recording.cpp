@@ -12,7 +12,7 @@ constexpr int64_t MaxFrames = int64_t(3600) * 48000;
 
 struct Ogg {
     explicit Ogg(const std::string& path) {
-        if (ov_fopen(path.c_str(), &file) != 0) throw std::runtime_error(path + " is no Ogg Vorbis file");
+        if (ov_fopen(path.c_str(), &file) != 0) throw std::runtime_error(path + " is not an Ogg Vorbis file");
     }
     ~Ogg() { ov_clear(&file); }
     OggVorbis_File file;
@@ -24,7 +24,7 @@ struct Wav {
             throw std::runtime_error(path + " cannot be read: " + SDL_GetError());
         if (format.format != AUDIO_S16LSB) {
             SDL_FreeWAV(bytes);
-            throw std::runtime_error(path + " has other than 16-bit samples");
+            throw std::runtime_error(path + " has samples that aren't 16-bit");
         }
     }
     ~Wav() { SDL_FreeWAV(bytes); }
@@ -34,7 +34,7 @@ struct Wav {
 };
 
 void SetFormat(const std::string& path, ClipData& data, int frequency, int channels, int64_t frames) {
-    if (channels < 1 || channels > 2) throw std::runtime_error(path + " has other than one or two channels");
+    if (channels < 1 || channels > 2) throw std::runtime_error(path + " has neither one nor two channels");
     if (frequency < 4000 || frequency > 192000 || frames <= 0 || frames > MaxFrames)
         throw std::runtime_error(path + " has an odd sample rate or length");
     data.frequency = frequency;
@@ -71,7 +71,7 @@ void ReadSamples(const std::string& path, ClipData& data) {
             int section;
             long count =
                 ov_read(&ogg.file, to + done, int(std::min<size_t>(size - done, 65536)), 0, 2, 1, &section);
-            if (count < 0) continue; // a gap; what follows can be read
+            if (count < 0) continue; // a gap; the data after it can be read
             if (count == 0) break;
             done += size_t(count);
             data.ready.store(int64_t(done / frameSize), std::memory_order_release);

@@ -6,6 +6,6 @@
 struct ClipData;
 
 namespace Recording {
-void ReadFormat(const std::string& file, ClipData& data);  // throws std::runtime_error when it cannot be read
-void ReadSamples(const std::string& file, ClipData& data); // in that format; `ready` grows meanwhile
+void ReadFormat(const std::string& file, ClipData& data);  // throws std::runtime_error if it cannot be read
+void ReadSamples(const std::string& file, ClipData& data); // in that format; `ready` grows as it reads
 }

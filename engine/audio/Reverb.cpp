@@ -8,7 +8,7 @@ DESCRIBE_ENUM(ReverbPreset, Off, Generic, PaddedCell, Room, Bathroom, Livingroom
               Mountains, Quarry, Plain, ParkingLot, SewerPipe, Underwater, Drugged, Dizzy, Psychotic, User)
 
 ReverbSettings SettingsOf(ReverbPreset preset) {
-    // The environments of the interactive 3-D audio guidelines, from Generic on.
+    // The environments from the interactive 3-D audio guidelines, from Generic on.
     static const ReverbSettings presets[] = {
         {-1000, -100, 1.49f, 0.83f, -2602, 0.007f, 200, 0.011f, 5000, 250, 100, 100},
         {-1000, -6000, 0.17f, 0.10f, -1204, 0.001f, 207, 0.002f, 5000, 250, 100, 100},

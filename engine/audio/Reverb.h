@@ -8,23 +8,23 @@
 struct ReverbSettings {
     int room = -10000;          // the whole effect
     int roomHF = 0;             // the same at high tones, relative to `room`
-    float decayTime = 1;        // seconds until the late reverb has sunk by 60 dB
+    float decayTime = 1;        // seconds until the late reverb has dropped by 60 dB
     float decayHFRatio = 0.5f;  // how long high tones last, relative to that
     int reflections = -10000;   // early reflections, relative to `room`
     float reflectionsDelay = 0; // seconds
     int reverb = 0;             // late reverb, relative to `room`
     float reverbDelay = 0.04f;  // seconds after the first reflection
     float hfReference = 5000;   // hertz: what counts as high tones
-    float lfReference = 250;    // hertz; nothing here treats low tones apart
-    float diffusion = 100;      // percent: low, and single echoes can be told
-    float density = 100;        // percent: low, and the room rings hollow
+    float lfReference = 250;    // hertz; nothing here treats low tones separately
+    float diffusion = 100;      // percent: when low, single echoes can be told apart
+    float density = 100;        // percent: when low, the room rings hollow
 
     bool IsSilent() const { return room <= -10000 || (reflections <= -10000 && reverb <= -10000); }
     bool operator==(const ReverbSettings&) const = default;
     RECORD(ReverbSettings);
 };
 
-// In a fixed order: saved profiles hold the number.
+// The order is fixed, since saved profiles hold the number.
 enum class ReverbPreset : int32_t {
     Off,
     Generic,

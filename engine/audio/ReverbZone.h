@@ -1,5 +1,5 @@
-// A place whose reverb is heard by a listener inside it: fully within the inner radius, less and less up to
-// the outer one. Zones that overlap blend. Sources may bypass them.
+// A place with reverb for listeners inside it: all of it within the inner radius, less and less up to the
+// outer one. Overlapping zones blend. Sources can bypass them.
 #pragma once
 
 #include "engine/audio/Reverb.h"

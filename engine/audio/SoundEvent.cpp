@@ -14,9 +14,9 @@ using Wave = SoundLayer::Wave;
 
 namespace {
 
-constexpr int Step = 32; // frames between two looks at values that change
+constexpr int Step = 32; // frames between two updates of values that change
 
-// Calls render(first, count, time) for each stretch in which values stand still.
+// Calls render(first, count, time) for each stretch in which values stay constant.
 template <class Function>
 void InSteps(const std::vector<float>& samples, Function render) {
     for (size_t i = 0; i < samples.size(); i += Step)
@@ -61,7 +61,7 @@ float SoundEvent::Drawn::At(float time) const {
     if (next == 0 || next == keys.size()) return keys[next ? next - 1 : 0].y;
     Vector2 a = keys[next - 1], b = keys[next];
     float t = (time - a.x) / (b.x - a.x);
-    // Positive numbers move by equal factors, as pitch is heard; the others in a straight line.
+    // Positive numbers change by equal factors, as pitch is heard; others linearly.
     return a.y > 0 && b.y > 0 ? a.y * Pow(b.y / a.y, t) : Lerp(a.y, b.y, t);
 }
 
@@ -112,7 +112,7 @@ void SoundEvent::RenderTone(Samples& out) {
 }
 
 float SoundEvent::Shape(float phase, float step, float bend) const {
-    // Rounds the corner of a jump at phase 0, so that it has no tones above half the sample rate.
+    // Rounds off the jump at phase 0, so that it has no tones above half the sample rate.
     auto corner = [step](float at) {
         if (at < step) return at / step * (2 - at / step) - 1;
         if (at > 1 - step) return 1 + (at - 1) / step * (2 + (at - 1) / step);
@@ -133,7 +133,7 @@ void SoundEvent::RenderNoise(Samples& out) {
         float white = float(_random.Next() * 2 - 1);
         switch (_layer.noise) {
         case Noise::White: sample = 0.7f * white; break;
-        case Noise::Pink: // three slow parts beside the white one fall by about 3 dB per octave
+        case Noise::Pink: // three slow parts on top of the white one fall by about 3 dB per octave
             slow[0] = 0.99765f * slow[0] + white * 0.0990460f;
             slow[1] = 0.96300f * slow[1] + white * 0.2965164f;
             slow[2] = 0.57000f * slow[2] + white * 1.0526913f;
@@ -168,7 +168,7 @@ void SoundEvent::RenderRing(Samples& out) {
 }
 
 void SoundEvent::RenderPluck(Samples& out) {
-    // Noise runs round a line as long as the string and loses its high tones on the way.
+    // Noise circles in a delay line as long as the string, and loses its high tones on the way.
     float hertz = Max(_tone.At(0), 20), length = SampleRate / hertz - 0.5f;
     Samples line(static_cast<size_t>(length) + 1);
     float smooth = 0;

@@ -1,4 +1,4 @@
-// One sounding of a layer, with the numbers that it drew.
+// A layer played once, with the numbers drawn for it.
 #pragma once
 
 #include "engine/audio/SoundLayer.h"
@@ -7,20 +7,20 @@
 
 class SoundEvent {
 public:
-    // `note` is the tone of a layer that plays notes.
+    // `note` is the tone, for a layer that plays notes.
     SoundEvent(const SoundLayer& layer, Random& random, float note);
 
     float pan, pitch;
     bool IsSteady() const { return _decay <= 0; }
-    float Length() const { return _attack + _hold + _decay * 1.25f; } // then it is 75 dB down
+    float Length() const { return _attack + _hold + _decay * 1.25f; } // by then it is 75 dB down
 
-    void FitInto(float seconds); // for loops: a steady tone whose cycles fit into the length
+    void FitInto(float seconds); // for loops: a steady tone gets a whole number of cycles
     std::vector<float> Render(int64_t frames);
 
 private:
     using Samples = std::vector<float>;
 
-    // A value's numbers over time.
+    // A value over time, once its numbers are drawn.
     struct Drawn {
         std::vector<Vector2> keys;
         float At(float time) const;

@@ -34,10 +34,10 @@ SoundLayer::Value ReadValue(const Json& json) {
         char* end = nullptr;
         float seconds = std::strtof(time.c_str(), &end);
         if (time.empty() || *end || (value.IsSet() && seconds <= value.keys.back().time))
-            at.Fail("the times of a course are numbers that grow");
+            at.Fail("the times of a curve must be numbers in ascending order");
         value.keys.push_back(range(at, seconds));
     }
-    if (!value.IsSet()) json.Fail("a course needs a number");
+    if (!value.IsSet()) json.Fail("a curve needs a number");
     return value;
 }
 
@@ -54,7 +54,7 @@ std::vector<std::vector<float>> ReadNotes(const Json& json) {
         for (; i < text.size() && text[i] != ' '; ++i) {
             if (text[i] == '-' || text[i] == '+') continue;
             static constexpr int fromA[] = {0, 2, -9, -7, -5, -4, -2}; // A to G
-            if (text[i] < 'A' || text[i] > 'G') json.Fail(fmt::format("'{}' is no note", text.substr(i)));
+            if (text[i] < 'A' || text[i] > 'G') json.Fail(fmt::format("'{}' is not a note", text.substr(i)));
             int halfTones = fromA[text[i++] - 'A'];
             if (i < text.size() && (text[i] == '#' || text[i] == 'b')) halfTones += text[i++] == '#' ? 1 : -1;
             if (i >= text.size() || text[i] < '0' || text[i] > '9') json.Fail("a note needs its octave: A4");
@@ -69,7 +69,7 @@ std::vector<std::vector<float>> ReadNotes(const Json& json) {
 
 SoundLayer::SoundLayer(const Json& json) {
     auto begin = [&](const Json& value, Origin wanted) {
-        if (origin != Origin::None) value.Fail("a layer has one origin");
+        if (origin != Origin::None) value.Fail("a layer has only one source");
         origin = wanted;
     };
     const std::pair<const char*, Value SoundLayer::*> values[] = {{"detune", &SoundLayer::detune},

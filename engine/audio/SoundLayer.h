@@ -1,4 +1,4 @@
-// One layer of a SoundRecipe as it was written.
+// One layer of a SoundRecipe, as written.
 #pragma once
 
 #include "engine/data/Json.h"
@@ -13,7 +13,7 @@ struct SoundLayer {
     enum class Wave { Sine, Triangle, Square, Saw };
     enum class Noise { White, Pink, Brown };
 
-    // A number, a range or a course over time.
+    // A number, a range or a curve over time.
     struct Value {
         struct Key {
             float time, low, high;

@@ -90,7 +90,7 @@ void SoundRecipe::Add(const Samples& event, int64_t start, float gain, bool isSt
         size_t at = size_t(start) + i;
         float share = 1;
         if (_loop && isSteady) {
-            // What lasts runs on behind the end for a moment and is blended into the beginning there.
+            // Whatever lasts to the end runs on past it for a moment and is blended into the start.
             if (at >= length + seam) break;
             float t = at < seam     ? float(at) / float(seam)
                       : at < length ? 1
@@ -98,7 +98,7 @@ void SoundRecipe::Add(const Samples& event, int64_t start, float gain, bool isSt
             share = isNoise ? Sin(t * Pi / 2) : t;
         }
         mix[_loop ? at % length : at] +=
-            event[i] * gain * share; // what dies away rings on into the next round
+            event[i] * gain * share; // whatever fades away rings on into the next cycle
     }
 }
 
@@ -109,7 +109,7 @@ std::vector<SoundRecipe::Samples> SoundRecipe::Mix(uint32_t variation) const {
         AddLayer(_layers[i], random, mix);
     }
 
-    // Filters and rooms keep ringing; a loop runs through them twice, and the second round is kept.
+    // Filters and rooms keep ringing, so a loop runs through them twice and the second pass is kept.
     PassFilter lowPass, highPass;
     RoomReverb room;
     lowPass.Set(PassFilter::LowPass, _lowPass, 1);
@@ -136,7 +136,7 @@ std::vector<SoundRecipe::Samples> SoundRecipe::Mix(uint32_t variation) const {
     return mix;
 }
 
-// Brings the loudest 50 ms to the wanted level. Low rumble is hardly heard and counts little.
+// Brings the loudest 50 ms to the level asked for. Low rumble is hardly heard and counts little.
 void SoundRecipe::Level(std::vector<Samples>& mix) const {
     float loudest = 0, peak = 0;
     for (Samples& samples : mix) {

@@ -1,5 +1,5 @@
-// Sounds written by hand. A file lists layers that are added up; the engine renders them once, the same on
-// every machine:
+// Sounds written by hand. A file lists layers to be mixed; the engine renders them once, identically on every
+// machine:
 //
 //     // A boot on concrete: a dull thump and a little grit.
 //     {
@@ -13,28 +13,28 @@
 //
 // The sound
 //   length     seconds
-//   loudness   decibels, -24 if not given: the whole is brought to this level, so that layers only weigh
-//              against each other and all sounds of the game fit together
+//   loudness   decibels, -24 if not given: the whole sound is brought to this level, so that layers only need
+//              balancing against each other and all sounds of the game fit together
 //   loop       true: the end runs into the start without a seam
-//   stereo     true: two channels, for sounds without a place; noise and detuned tones are different on both
+//   stereo     true: two channels, for sounds without a place; noise and detuned tones differ between them
 //   reverb     a preset's name, such as "Room"
-//   lowPass, highPass   over everything, in hertz
+//   lowPass, highPass   for the whole sound, in hertz
 //
-// A layer has one origin
+// A layer has one source
 //   tone       hertz, or notes: "A3 C4+E4 - G4", one each time, "+" together, "-" a rest
 //   noise      "white", "pink" or "brown": each duller than the last
-//   ring       [hertz, ...]: what a struck body sings; higher ones are softer and die sooner
+//   ring       [hertz, ...]: the tones of a struck body; higher ones are softer and fade sooner
 //   pluck      hertz or notes: a string
 //   sound      the path of another sound; `pitch` changes its speed
 //   speech     English text that a voice reads; `pitch` changes its speed
-// for tones: wave ("sine", "triangle", "square", "saw"), detune (cents between three copies), fm (how strongly
+// for tones: wave ("sine", "triangle", "square", "saw"), detune (cents between three copies), fm (how far
 //   a second tone at fmRatio times the first bends it), vibrato (half tones) and vibratoRate (hertz)
-// its course: at (seconds), attack, hold, decay (until 60 dB down; without one it lasts to the end),
+// its envelope: at (seconds), attack, hold, decay (until 60 dB down; without it, the layer lasts to the end),
 //   volume (decibels), tremolo (0..1) and tremoloRate, flutter (0..1: irregular)
 // its colour: lowPass, highPass, bandPass (hertz), resonance, drive (0..1), pan (-1..1)
 // and its repetition: times, every (seconds), fade (decibels each time)
 //
-// Each number may be a range, [low, high]: every variation and repetition draws its own. Or it may change
+// Each number can be a range, [low, high]: every variation and repetition draws its own. Or it can change
 // over time: {"0": 880, "0.2": [430, 450]}, in seconds since the layer began.
 #pragma once
 
@@ -53,7 +53,7 @@ public:
     static std::shared_ptr<SoundRecipe> Load(const std::string& file);
 
     using Samples = std::vector<float>;
-    std::vector<Samples> Mix(uint32_t variation) const; // a list for each channel
+    std::vector<Samples> Mix(uint32_t variation) const; // one list per channel
 
     int64_t Frames() const { return _frames; }
     int Channels() const { return _stereo ? 2 : 1; }

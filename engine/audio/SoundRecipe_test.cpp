@@ -16,7 +16,7 @@ std::vector<int16_t> Render(const char* text, uint32_t variation = 0) {
     return data.samples;
 }
 
-// How often the samples rise through zero in a stretch, as hertz.
+// How often the samples rise through zero in a stretch, in hertz.
 int Pitch(const std::vector<int16_t>& samples, float from, float to) {
     int rises = 0;
     for (size_t i = size_t(from * SampleRate) + 1; i < size_t(to * SampleRate); ++i)
@@ -35,13 +35,13 @@ double Power(const std::vector<int16_t>& samples, float from, float to) {
 TEST_CASE("a tone follows its notes, its course and its envelope") {
     auto notes = Render(
         R"({"length": 1, "layers": [{"tone": "A4 - A5", "every": 0.3, "hold": 0.25, "decay": 0.02}]})");
-    CHECK(Pitch(notes, 0.05f, 0.25f) == doctest::Approx(440).epsilon(0.015)); // to a rise more or less
+    CHECK(Pitch(notes, 0.05f, 0.25f) == doctest::Approx(440).epsilon(0.015)); // give or take a rise
     CHECK(Power(notes, 0.35f, 0.55f) == 0);
     CHECK(Pitch(notes, 0.65f, 0.85f) == doctest::Approx(880).epsilon(0.015));
 
     auto falling = Render(R"({"length": 1, "layers": [{"tone": {"0": 800, "1": 200}, "decay": 1}]})");
     CHECK(Pitch(falling, 0, 0.1f) > 700);
-    CHECK(Pitch(falling, 0.45f, 0.55f) == doctest::Approx(400).epsilon(0.06)); // half way by ear
+    CHECK(Pitch(falling, 0.45f, 0.55f) == doctest::Approx(400).epsilon(0.06)); // halfway by ear
     // 60 dB over the second: 12 dB in a fifth of it.
     double sunk = 10 * std::log10(Power(falling, 0.2f, 0.3f) / Power(falling, 0.4f, 0.5f));
     CHECK(sunk == doctest::Approx(12).epsilon(0.05));
@@ -60,7 +60,7 @@ TEST_CASE("a mistake in a sound names its line") {
     struct {
         const char *text, *reason;
     } cases[] = {{"{\"length\": 1,\n\"layers\": [{\"tune\": 440}]}", "line 2: a layer has no 'tune'"},
-                 {"{\"length\": 1,\n\"layers\": [{\"tone\": \"H4\"}]}", "line 2: 'H4' is no note"},
+                 {"{\"length\": 1,\n\"layers\": [{\"tone\": \"H4\"}]}", "line 2: 'H4' is not a note"},
                  {"{\"length\": 1, \"layers\": [\n{\"noise\": \"grey\"}]}",
                   "line 2: 'grey' is none of white, pink, brown"},
                  {"{\"length\": 1, \"layers\": [\n{\"volume\": 1}]}", "line 2: a layer needs"},
@@ -95,7 +95,7 @@ TEST_CASE("every sound of the game can be heard, is not too loud, and loops with
         }
         CHECK(peak > 500);
         CHECK(peak < 30000);
-        // Whether it loops or not, its end meets its start no worse than its samples meet each other.
+        // Whether it loops or not, its end meets its start as smoothly as its samples meet each other.
         CHECK(std::abs(data->samples[data->samples.size() - channels] - data->samples[0]) <= step);
     }
 }

@@ -1,5 +1,5 @@
-// What can be done to the sound of the AudioSource on the same object. A filter that is switched off does
-// nothing. The order is fixed: distortion, low-pass, high-pass, chorus, echo, reverb.
+// Filters for the sound of the AudioSource on the same object. A disabled filter does nothing. The order is
+// fixed: distortion, low-pass, high-pass, chorus, echo, reverb.
 #pragma once
 
 #include "engine/audio/Reverb.h"

@@ -8,7 +8,7 @@ extern "C" cst_voice* register_cmu_us_slt(const char* folder);
 
 namespace {
 
-constexpr float Patience = 1.06f; // it takes its time
+constexpr float Patience = 1.06f; // how much slower than usual it speaks
 
 cst_voice& TheVoice() {
     static cst_voice& voice = []() -> cst_voice& {
@@ -27,7 +27,7 @@ std::vector<float> Speak(const std::string& text) {
     std::unique_ptr<cst_utterance, void (*)(cst_utterance*)> spoken(
         flite_synth_text(text.c_str(), &TheVoice()), &delete_utterance);
     if (!spoken) return {};
-    float start = -1, end = 0, last = 0; // of the first sound and the last one
+    float start = -1, end = 0, last = 0; // of the first and the last sound
     for (const cst_item* phone = relation_head(utt_relation(spoken.get(), "Segment")); phone;
          phone = item_next(phone)) {
         float phoneEnd = item_feat_float(phone, "end");

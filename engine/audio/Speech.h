@@ -1,4 +1,4 @@
-// An English voice, made on the spot: the same sound for the same text every time, without silence around it.
+// An English voice, synthesised on the spot: the same text always sounds the same, with no silence around it.
 #pragma once
 
 #include <string>

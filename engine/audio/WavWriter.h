@@ -1,4 +1,4 @@
-// Sound on its way into a WAV file: stereo, 48 kHz, 16 bits.
+// Writes sound into a WAV file: stereo, 48 kHz, 16 bits.
 #pragma once
 
 #include <cstdint>
@@ -8,7 +8,7 @@
 class WavWriter {
 public:
     explicit WavWriter(const std::string& path);
-    ~WavWriter(); // only then is the file complete
+    ~WavWriter(); // the file is only complete after this
     WavWriter(const WavWriter&) = delete;
 
     void Add(const float* stereo, int frames);

@@ -1,8 +1,8 @@
-// Lists what lives of a class, in all threads, for finding out what piles up:
+// Lists the living objects of a class, across all threads, to find out what piles up:
 //
 //     class Mesh : public Counted<Mesh> { … };
 //     Counted<Mesh>::Count();
-//     Counted<Mesh>::ForEach([](const Mesh& mesh) { … }); // while no other thread makes or changes any
+//     Counted<Mesh>::ForEach([](const Mesh& mesh) { … }); // while no other thread creates or changes any
 #pragma once
 
 #include <cstddef>

@@ -17,7 +17,7 @@
 #include <ucontext.h>
 #include <unistd.h>
 
-// Whatever runs in a signal handler must do without the heap and without locks: these may be what is broken.
+// Signal handlers must do without the heap and without locks, since those can be what is broken.
 namespace {
 
 constexpr struct {
@@ -43,8 +43,8 @@ struct Text {
 
 std::array<char, 4096> s_path;
 std::array<char, 500> s_reason;
-std::atomic<pid_t> s_crashing;     // the thread that was first
-std::array<char, 1 << 18> s_stack; // for the handler, when the usual one is full
+std::atomic<pid_t> s_crashing;     // the first thread to crash
+std::array<char, 1 << 18> s_stack; // for the handler, in case the usual one is full
 Text s_cause, s_functions, s_readable;
 
 void Write(int file, const Text& text) {
@@ -55,7 +55,7 @@ void Write(int file, const Text& text) {
     }
 }
 
-// Gives functions the names that they have in the code, by a program of the compiler's tools.
+// Turns functions' names into those in the code, using one of the compiler's tools.
 void MakeReadable(const Text& raw, Text& readable) {
     int in[2], out[2];
     if (pipe(in) != 0 || pipe(out) != 0) return;
@@ -92,7 +92,8 @@ void TellCause(int signal, const siginfo_t& facts, Text& note) {
 }
 
 void ListFunctions(ucontext_t& context, Text& note) {
-    // Whoever called what is no code stands on the stack. The list begins there, as if that call had returned.
+    // A call to something that isn't code leaves its caller on the stack. The list starts there, as if that
+    // call had returned.
     greg_t &code = context.uc_mcontext.gregs[REG_RIP], &stack = context.uc_mcontext.gregs[REG_RSP];
     greg_t codeBefore = code, stackBefore = stack;
     Dl_info ignored;
@@ -104,7 +105,7 @@ void ListFunctions(ucontext_t& context, Text& note) {
     std::array<void*, 64> places;
     int count = CaptureStack(places.data(), int(places.size())), first = 0;
     for (int i = 0; i < count; ++i)
-        if (greg_t(places[i]) == code) first = i; // those before are the handler's
+        if (greg_t(places[i]) == code) first = i; // those before it are the handler's
     for (int i = first; i < count; ++i) {
         FunctionPlace function = FunctionAt(places[i]);
         note.Add("{:3} {} +{:#x}\n", i - first, function.name, function.offset);
@@ -124,7 +125,7 @@ void HandleCrash(int signal, siginfo_t* facts, void* context) {
         if (first == gettid()) End(signal); // the stack is so broken that its functions can't be listed
         while (true) pause();
     }
-    constexpr int patience = 10; // seconds for all this, else the program ends without
+    constexpr int patience = 10; // seconds for all this; after that, the program ends without it
     std::signal(SIGALRM, &End);
     alarm(patience);
 
@@ -134,7 +135,7 @@ void HandleCrash(int signal, siginfo_t* facts, void* context) {
             if (each >= 0) Write(each, text);
     };
     TellCause(signal, *facts, s_cause);
-    tell(s_cause); // at once: if the stack is broken too, this is all
+    tell(s_cause); // at once: if the stack is broken too, this is all there will be
     ListFunctions(*static_cast<ucontext_t*>(context), s_functions);
     MakeReadable(s_functions, s_readable);
     tell(s_readable.size ? s_readable : s_functions);
@@ -146,11 +147,11 @@ void HandleCrash(int signal, siginfo_t* facts, void* context) {
     try {
         if (std::exception_ptr error = std::current_exception()) std::rethrow_exception(error);
     } catch (const std::exception& error) {
-        std::array<char, 500> reason{}; // the heap may be full
+        std::array<char, 500> reason{}; // the heap can be full
         fmt::format_to_n(reason.data(), reason.size() - 1, "nobody caught: {}", error.what());
         ExplainCrash(reason.data());
     } catch (...) {
-        ExplainCrash("nobody caught something that is no error");
+        ExplainCrash("nobody caught something that isn't an error");
     }
     std::abort();
 }
@@ -161,14 +162,14 @@ void ExplainCrash(std::string_view reason) { reason.copy(s_reason.data(), s_reas
 void LeaveCrashNote(const std::string& path) {
     std::strncpy(s_path.data(), path.c_str(), s_path.size() - 1);
     void* place = nullptr;
-    CaptureStack(&place, 1); // what these load, they load now
+    CaptureStack(&place, 1); // loads now whatever these need
     FunctionAt(place);
 
     stack_t stack{.ss_sp = s_stack.data(), .ss_size = s_stack.size()};
     sigaltstack(&stack, nullptr);
     struct sigaction action {};
     action.sa_sigaction = &HandleCrash;
-    action.sa_flags = SA_SIGINFO | SA_ONSTACK | SA_NODEFER; // a crash in the handler comes to it, too
+    action.sa_flags = SA_SIGINFO | SA_ONSTACK | SA_NODEFER; // a crash in the handler gets there too
     for (const auto& each : Signals) sigaction(each.number, &action, nullptr);
     std::set_terminate(&HandleUncaught);
 }

@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-// From now on, when a fault, an abort or an error that nobody catches ends the program, it first writes a note of it
+// From now on, when a fault, an abort or an uncaught error ends the program, it first writes a note about it
 // to this file, to the log and to the console.
 void LeaveCrashNote(const std::string& path);
 

@@ -34,7 +34,7 @@ void BreakAnEggOnEachThread() {
 }
 }
 
-// Runs in a process of its own, and must not come to its end.
+// Runs in a process of its own, and must not get to its end.
 TEST_CASE("(a program that crashes)" * doctest::skip()) {
     LeaveCrashNote(std::getenv("CRASH_NOTE"));
     std::string_view way = std::getenv("CRASH_BY");
@@ -47,7 +47,7 @@ TEST_CASE("(a program that crashes)" * doctest::skip()) {
     if (way == "call") Basket().CallNobody();
 }
 
-TEST_CASE("a crashed program leaves a note that tells why and where") {
+TEST_CASE("a crashed program leaves a note that says why and where") {
     TemporaryFolder folder("crash");
     struct {
         std::string way;

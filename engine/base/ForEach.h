@@ -1,4 +1,4 @@
-// FOR_EACH(macro, a, b, c) expands to macro(a) macro(b) macro(c), for up to some 250 arguments.
+// FOR_EACH(macro, a, b, c) expands to macro(a) macro(b) macro(c), for up to about 250 arguments.
 #pragma once
 
 #define FOR_EACH(macro, ...) __VA_OPT__(FOR_EACH_EXPAND(FOR_EACH_STEP(macro, __VA_ARGS__)))

@@ -9,7 +9,7 @@ constexpr uint32_t Fnv1a32(std::string_view bytes, uint32_t hash = 2166136261u) 
     return hash;
 }
 
-// Takes each UTF-16 unit whole. Equal to the above for ASCII.
+// Hashes each UTF-16 unit as a whole. The same as above for ASCII.
 constexpr uint32_t Fnv1a32(std::u16string_view units, uint32_t hash = 2166136261u) {
     for (char16_t unit : units) hash = (hash ^ unit) * 16777619u;
     return hash;
@@ -20,7 +20,7 @@ constexpr uint64_t Fnv1a64(std::string_view bytes, uint64_t hash = 1469598103934
     return hash;
 }
 
-// Spreads each bit over all others: neighbouring numbers become unrelated ones.
+// Spreads each bit over all others, so that neighbouring numbers become unrelated.
 constexpr uint32_t MixBits(uint32_t x) {
     x = (x ^ x >> 16) * 0x7FEB352Du;
     x = (x ^ x >> 15) * 0x846CA68Bu;

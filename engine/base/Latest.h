@@ -1,5 +1,5 @@
-// Remembers what a long computation gave last, and what went into it. The next world is mostly made from the same, and
-// all peers of a process share it.
+// Remembers the last result of a long computation, and what went into it. The next world is usually made from
+// the same, and all peers in a process share it.
 //
 //     static Latest<Flesh> latest;
 //     std::shared_ptr<const Flesh> flesh = latest.Get(allThatMatters, [&] { return MakeFlesh(); });
@@ -14,9 +14,9 @@ class Latest {
 public:
     template <class Make>
     std::shared_ptr<const Result> Get(const std::string& madeFrom, Make&& make) {
-        std::lock_guard lock(_mutex); // who comes meanwhile waits for it
+        std::lock_guard lock(_mutex); // anyone who comes in the meantime waits for the result
         if (_result && _madeFrom == madeFrom) return _result;
-        _result = nullptr; // two would take twice the memory
+        _result = nullptr; // keeping both would take twice the memory
         _result = std::make_shared<const Result>(make());
         _madeFrom = madeFrom;
         return _result;

@@ -15,7 +15,7 @@ using Clock = std::chrono::steady_clock;
 namespace {
 constexpr std::chrono::milliseconds Tick(100);
 
-std::vector<std::string> s_words; // with the program's own path before them
+std::vector<std::string> s_words; // preceded by the program's own path
 std::vector<char*> s_arguments;   // the same, as the system takes them
 
 Clock::time_point s_frameAt;
@@ -27,7 +27,7 @@ std::atomic<size_t> s_memoryBefore;
 static void Watch(pthread_t holder) {
     auto crash = [&](const char* reason) {
         ExplainCrash(reason);
-        pthread_kill(holder, SIGABRT); // so that the note tells what it was doing
+        pthread_kill(holder, SIGABRT); // so that the note says what it was doing
     };
     for (;; std::this_thread::sleep_for(Tick)) {
         if (!s_isHeld) continue;
@@ -47,7 +47,7 @@ void Lifeline::Prepare(std::vector<std::string> arguments) {
 }
 
 void Lifeline::Hold() {
-    constexpr std::chrono::seconds Quick(2); // some desktops draw a hidden window once a second
+    constexpr std::chrono::seconds Quick(2); // some desktops draw a hidden window only once a second
     if (s_arguments.empty()) return;
     Clock::time_point now = Clock::now();
     if (now - std::exchange(s_frameAt, now) < Quick || !s_isHeld) s_stuck = 0;

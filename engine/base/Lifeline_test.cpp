@@ -55,11 +55,11 @@ TEST_CASE("(a program that came back)" * doctest::skip()) {
     std::_Exit(sigismember(&blocked, SIGSEGV) ? LivedOn : CameBack);
 }
 
-TEST_CASE("who joined a world that is too much for his program comes back, and a note tells why") {
+TEST_CASE("joining a world that is too much for the program brings the player back, and a note says why") {
     TemporaryFolder folder("lifeline");
     struct {
         std::string way;
-        int exit; // or minus the signal that ended it
+        int exit; // or the signal that ended it, negated
         std::string tells;
     } cases[] = {
         {"an honest game", LivedOn, ""},

@@ -13,7 +13,7 @@ namespace {
 std::mutex s_mutex;
 std::FILE* s_file = nullptr;
 size_t s_written = 0;               // bytes of it
-size_t s_told = 0;                  // bytes on the console
+size_t s_told = 0;                  // bytes written to the console
 std::atomic<int> s_descriptor = -1; // of s_file
 thread_local LogListener* s_listener = nullptr;
 
@@ -24,7 +24,7 @@ const char* Prefix(LogLevel level) {
     return level == LogLevel::Error ? "error: " : level == LogLevel::Warning ? "warning: " : "";
 }
 
-// Other players' names and messages stand in it: so nothing may be left that a terminal obeys.
+// It contains other players' names and messages, so nothing must be left that a terminal obeys.
 std::string Printable(std::string_view text) {
     std::string printable(text);
     for (size_t i = 0; i < printable.size(); ++i) {
@@ -49,8 +49,8 @@ void LogLine(LogLevel level, std::string_view text, std::string_view trace) {
     }
     std::string line = Printable(text);
     std::lock_guard lock(s_mutex);
-    // Who has this program log without end must not fill the disk: no world could be saved any more. Desktops write down
-    // what programs tell the console, too.
+    // A player who makes this program log without end must not fill the disk, or no world could be saved any
+    // more. Desktops also write down what programs print to the console.
     constexpr size_t Largest = 32 << 20;
     if (!s_file || (level != LogLevel::Info && s_told < Largest)) {
         fmt::print(stderr, "{}{}\n", Prefix(level), line);
@@ -90,7 +90,7 @@ void SetLogFile(const std::string& path) {
     namespace fs = std::filesystem;
     std::lock_guard lock(s_mutex);
     if (s_file) std::fclose(s_file);
-    std::error_code ignored; // opening the file tells
+    std::error_code ignored; // opening the file will show it
     fs::create_directories(fs::path(path).parent_path(), ignored);
     fs::path previous = path;
     previous.replace_filename(previous.stem().string() + "-prev" + previous.extension().string());

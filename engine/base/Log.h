@@ -1,8 +1,8 @@
-// The log: one line a message, at three levels. Lines begin with the class or system in brackets and put
+// The log: one line per message, at three levels. Lines start with the class or system in brackets and put
 // object names in single quotes: LogWarning("[Door] '{}' has no hinge", name).
 //
-// Any thread may log. A listener hears each line on the thread that logged it; whoever needs notices on the
-// main thread queues them.
+// Any thread can log. Listeners get each line on the thread that logged it; any that need the main thread
+// have to queue lines.
 #pragma once
 
 #include <fmt/core.h>
@@ -12,7 +12,7 @@
 
 enum class LogLevel { Info, Warning, Error };
 
-// `trace` tells, for an error that game code threw, which code was running.
+// For an error that game code threw, `trace` says which code was running.
 void LogLine(LogLevel level, std::string_view text, std::string_view trace = {});
 
 template <class... Args>
@@ -28,13 +28,13 @@ void LogError(fmt::format_string<Args...> text, Args&&... args) {
     LogLine(LogLevel::Error, fmt::format(text, std::forward<Args>(args)...));
 }
 
-// Hears the lines that the present thread logs, instead of the console and the log file, until it ends.
-// Nested listeners hide the outer ones. A listener must not log.
+// Gets the lines that the current thread logs, instead of the console and the log file, until it ends. Nested
+// listeners hide the outer ones. A listener must not log.
 class LogListener {
 public:
     using Function = std::function<void(LogLevel, std::string_view)>;
-    // `keeps`: it will log the lines again later, on a thread that waits for the present one. Until then no
-    // watcher hears them either.
+    // `keeps`: it will log the lines again later, on a thread that waits for this one. Until then no watcher
+    // gets them either.
     explicit LogListener(Function function, bool keeps = false);
     ~LogListener();
     LogListener(const LogListener&) = delete;
@@ -48,8 +48,8 @@ private:
     LogListener* _outer;
 };
 
-// Hears all lines of all threads, beside the console and the log file, for as long as it lives. It is called
-// on the thread that logs and must not log itself.
+// Gets all lines from all threads, in addition to the console and the log file, for as long as it lives. It
+// is called on the thread that logs, and must not log itself.
 class LogWatcher {
 public:
     using Function = std::function<void(LogLevel, std::string_view text, std::string_view trace)>;
@@ -60,6 +60,6 @@ public:
     const Function function;
 };
 
-// From now on all lines go to this file, and only warnings and errors to the console too. What stood in the
-// file is kept under the name with "-prev" before its extension.
+// From now on all lines go to this file, and only warnings and errors to the console too. The file's previous
+// contents are kept under the name with "-prev" before its extension.
 void SetLogFile(const std::string& path);

@@ -1,4 +1,4 @@
-// The open log file itself, for what goes beside the log's lines.
+// The open log file itself, for output other than the log's lines.
 #pragma once
 
-int LogFileDescriptor(); // -1: there is none
+int LogFileDescriptor(); // -1 if there is none

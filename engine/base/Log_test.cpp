@@ -6,7 +6,7 @@
 #include <fstream>
 #include <unistd.h>
 
-TEST_CASE("each run has a log file of its own, and the one before is kept") {
+TEST_CASE("each run has its own log file, and the previous one is kept") {
     std::string folder = std::filesystem::temp_directory_path() / fmt::format("eggshift-log-{}", getpid());
     for (const char* run : {"first", "second", "third"}) {
         SetLogFile(folder + "/logs/game.log");

@@ -1,9 +1,9 @@
-// How the program deals with the system's memory.
+// How the program uses the system's memory.
 #pragma once
 
 #include <cstddef>
 
-// What a frame frees the next one needs again: it stays with the program. Call it first in main().
+// Keeps the memory that a frame frees, since the next one needs it again. Call it first in main().
 void KeepFreedMemory();
 
-size_t ResidentBytes(); // that the program has of the computer's memory
+size_t ResidentBytes(); // the program's share of the computer's memory

@@ -5,11 +5,11 @@
 //     if (int* count = eggs.Find("nest")) ++*count;
 //     for (auto& [name, count] : eggs) if (count == 0) eggs.Erase(name);
 //
-// Entries may be added and erased while iterating: erased ones are not visited any more, new ones come last.
-// A reference to an entry holds until that entry is erased.
+// Entries can be added and erased while iterating: erased ones are no longer visited, new ones come last. A
+// reference to an entry stays valid until that entry is erased.
 //
 // Each entry has a node of its own and a slot in a list; an erased one leaves its slot empty. A hash table
-// points into the list. When the list has filled the table, both are built anew without the empty slots.
+// points into the list. When the list has filled the table, both are rebuilt without the empty slots.
 #pragma once
 
 #include <algorithm>
@@ -31,7 +31,7 @@ public:
         const Key key;
         Value value;
     };
-    // Texts are looked up without making a string.
+    // Strings are looked up without making a copy.
     using Lookup = std::conditional_t<std::is_same_v<Key, std::string>, std::string_view, Key>;
 
     OrderedMap() = default;
@@ -57,13 +57,13 @@ public:
     const Value* Find(const Lookup& key) const { return const_cast<OrderedMap*>(this)->Find(key); }
     bool Contains(const Lookup& key) const { return Find(key) != nullptr; }
 
-    // The value of the key, a new default one if need be.
+    // The key's value; a new default one is added if necessary.
     Value& operator[](const Lookup& key) {
         Value* value = Find(key);
         return value ? *value : Append(key, Value());
     }
 
-    // Does nothing and returns false when the key is there already.
+    // Does nothing and returns false if the key already exists.
     bool Add(const Lookup& key, Value value) {
         if (Find(key)) return false;
         Append(key, std::move(value));
@@ -73,7 +73,7 @@ public:
     bool Erase(const Lookup& key) {
         uint32_t* place = PlaceOf(key);
         if (!place) return false;
-        // The node goes last: its end may run code that uses this map, and `key` may be its own.
+        // The node goes last: its destructor can run code that uses this map, and `key` can be its own.
         std::unique_ptr<Entry> entry = std::move(_slots[*place].entry);
         --_size;
         return true;
@@ -96,7 +96,7 @@ public:
         Item& operator*() const { return *_map->_slots[_slot].entry; }
         Item* operator->() const { return _map->_slots[_slot].entry.get(); }
         Iterator& operator++() {
-            // The slots may have moved up meanwhile. They are still sorted by age.
+            // The slots can have moved up since. They are still sorted by age.
             auto& slots = _map->_slots;
             if (_slot < slots.size() && slots[_slot].number == _number)
                 ++_slot;
@@ -127,7 +127,7 @@ public:
 
 private:
     struct Slot {
-        uint64_t number; // counts up with each entry ever added
+        uint64_t number; // counts every entry ever added
         std::unique_ptr<Entry> entry;
         static bool After(uint64_t number, const Slot& slot) { return number < slot.number; }
     };
@@ -140,7 +140,7 @@ private:
         return uint32_t(std::hash<Lookup>()(key) * 0x9E3779B97F4A7C15u >> 32); // spreads plain numbers
     }
 
-    // Where the table points to the key's slot, or none. Erased entries are passed over.
+    // Where the table points to the key's slot, or null. Erased entries are passed over.
     uint32_t* PlaceOf(const Lookup& key) {
         if (_size == 0) return nullptr;
         uint32_t hash = Hash(key);

@@ -13,7 +13,7 @@ std::vector<int> Keys(const auto& container) {
 }
 }
 
-TEST_CASE("a map keeps the order of adding through thousands of changes") {
+TEST_CASE("a map keeps the order of insertion through thousands of changes") {
     OrderedMap<int, int> map;
     std::vector<int> order; // what the map must equal
     uint32_t seed = 1;
@@ -41,7 +41,7 @@ TEST_CASE("a map keeps the order of adding through thousands of changes") {
     CHECK(Keys(map).empty());
 }
 
-TEST_CASE("entries may come and go while a map is iterated, and references hold") {
+TEST_CASE("entries can come and go while a map is iterated, and references stay valid") {
     OrderedMap<int, int> map;
     for (int i = 0; i < 10; ++i) map[i] = i;
     int& nine = map[9];
@@ -65,7 +65,7 @@ TEST_CASE("entries may come and go while a map is iterated, and references hold"
     CHECK(map.Empty());
 }
 
-TEST_CASE("texts are found by views, and sets by ranges") {
+TEST_CASE("strings are found by views, and sets by ranges") {
     OrderedMap<std::string, int> map{{"egg", 1}, {"nest", 2}, {"egg", 3}};
     CHECK(*map.Find(std::string_view("egg shell").substr(0, 3)) == 3);
     CHECK(!map.Contains("shell"));
@@ -80,7 +80,7 @@ TEST_CASE("texts are found by views, and sets by ranges") {
     CHECK(std::ranges::find(set, "b") != set.end());
 }
 
-TEST_CASE("hashes are the published ones") {
+TEST_CASE("hashes match the published ones") {
     CHECK(Fnv1a32("") == 0x811C9DC5);
     CHECK(Fnv1a32("foobar") == 0xBF9CF968);
     CHECK(Fnv1a32(u"foobar") == 0xBF9CF968);

@@ -1,4 +1,4 @@
-// A hash set that is iterated in the order in which its keys were added. Everything said of OrderedMap holds.
+// A hash set that is iterated in the order in which its keys were added. It works like OrderedMap.
 #pragma once
 
 #include "engine/base/OrderedMap.h"
@@ -19,7 +19,7 @@ public:
     size_t Size() const { return _map.Size(); }
     bool Empty() const { return _map.Empty(); }
     bool Contains(const Lookup& key) const { return _map.Contains(key); }
-    bool Add(const Lookup& key) { return _map.Add(key, {}); } // false when it is there already
+    bool Add(const Lookup& key) { return _map.Add(key, {}); } // false if it already exists
     bool Erase(const Lookup& key) { return _map.Erase(key); }
     void Clear() { _map.Clear(); }
 

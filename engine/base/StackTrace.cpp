@@ -21,7 +21,7 @@ int CaptureStack(void** places, int most) { return backtrace(places, most); }
 
 namespace {
 
-// The program's own functions, as its file lists them. It is never read before somebody asks.
+// The program's own functions, as listed in its file, which is only read when somebody asks.
 struct Functions {
     uintptr_t base = 0; // where the program begins in memory
     std::span<const Elf64_Sym> symbols;
@@ -68,7 +68,7 @@ FunctionPlace FunctionAt(const void* place) {
 std::vector<std::vector<CodePlace>> DescribePlaces(const std::vector<void*>& places) {
     std::vector<std::vector<CodePlace>> described(places.size());
 
-    // addr2line counts from the start of the program in memory. Libraries are told by their name alone.
+    // addr2line counts from the start of the program in memory. Libraries are only given by name.
     Dl_info own;
     dladdr(reinterpret_cast<void*>(&DescribePlaces), &own);
     std::multimap<uintptr_t, size_t> wanted;

@@ -1,15 +1,15 @@
-// Where a program stands: for finding out where its time goes, or where it came to grief.
+// Where a program currently is: for finding out where its time goes, or where it crashed.
 #pragma once
 
 #include <string>
 #include <vector>
 
-// The places in the code from which this one was called, the innermost first; returns how many. Also for signal
-// handlers, if it was called before.
+// The call stack, innermost place first; returns the number of places. Signal handlers can use it too, if it
+// has been called before.
 int CaptureStack(void** places, int most);
 
-// The function that holds this place, as the linker knows it ("_ZN4Peer5FrameEd"), and how far into it the place is;
-// without a name, that of its library. Also for signal handlers, if it was called before.
+// The function that contains this place, as the linker knows it ("_ZN4Peer5FrameEd"), and how far into it the
+// place is; without a name, its library's. Signal handlers can use it too, if it has been called before.
 struct FunctionPlace {
     const char* name;
     size_t offset;
@@ -21,5 +21,5 @@ struct CodePlace {
     int line = 0;
 };
 
-// One list for each place: the functions that the compiler joined there, the innermost first. Takes seconds.
+// One list for each place: the functions that the compiler inlined there, innermost first. Takes seconds.
 std::vector<std::vector<CodePlace>> DescribePlaces(const std::vector<void*>& places);

@@ -8,7 +8,7 @@
 
 COMPONENT_CLASS(CameraShaker) {
     FIELDS(shift, tilt);
-    type.order = -99; // after the player has aimed the camera, before all who look where it is
+    type.order = -99; // after the player has aimed the camera, before anything that uses its position
 }
 
 namespace {
@@ -46,7 +46,7 @@ void CameraShaker::LateUpdate() {
     float step = Time::Delta();
     Vector3 move, turn;
     for (auto& shake : _shakes) {
-        // It first rises to its full strength, also when its end is known.
+        // It first rises to its full strength, even if it has already been told to end.
         if (shake->_fadeIn > 0) {
             shake->_level += step / shake->_fadeIn;
             if (shake->_level >= 1) shake->_fadeIn = 0;

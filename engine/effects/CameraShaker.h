@@ -1,4 +1,4 @@
-// Shakes its object, and with it the camera below. Whatever aims the camera moves a parent.
+// Shakes its object, and with it the camera below. Code that aims the camera moves a parent.
 #pragma once
 
 #include "engine/math/Quaternion.h"
@@ -8,8 +8,8 @@
 #include <vector>
 
 struct CameraShake {
-    float magnitude, roughness; // how far; how many times a second it turns round, more or less
-    float strength = 1;         // may change while it lasts
+    float magnitude, roughness; // how far; roughly how many times a second it changes direction
+    float strength = 1;         // can change while it lasts
     void FadeOut(float seconds);
 
 private:
@@ -17,7 +17,7 @@ private:
     float _fadeIn = 0, _fadeOut = 0;
     float _level = 0; // 0..1
     bool _ends = false;
-    float _time = 0, _row = 0; // where it is in the noise
+    float _time = 0, _row = 0; // the position in the noise
 };
 
 class CameraShaker : public Component {
@@ -27,17 +27,17 @@ public:
     Vector3 shift{0.15f, 0.15f, 0.15f}; // metres at magnitude 1
     Vector3 tilt{1, 1, 1};              // degrees
 
-    // One jolt.
+    // A single jolt.
     void Shake(float magnitude, float roughness, float fadeIn, float fadeOut);
 
-    // One that lasts until it is told to fade out.
+    // A shake that lasts until it is told to fade out.
     std::shared_ptr<CameraShake> StartShake(float magnitude, float roughness, float fadeIn = 0);
 
-    // That of the camera through which this peer's player looks, as set by the player. May be none.
+    // The shaker of the camera that this peer's player looks through, as set by the player. Can be null.
     static CameraShaker* Current();
     static void SetCurrent(CameraShaker* shaker);
 
-    // For players who don't bear it: off, no camera of this peer shakes.
+    // For players who can't stand shaking: when off, none of this peer's cameras shake.
     static void SwitchAll(bool on);
 
 protected:

@@ -14,8 +14,7 @@ const std::shared_ptr<Mesh>& Decal::DrawnMesh() {
     return InnerBox();
 }
 
-// Without a picture it is a blot with a ragged edge, or as many cracks as `_Cracks` says. Other offsets of the
-// texture give other blots.
+// Without a picture it is a blot with a ragged edge, or `_Cracks` cracks. Texture offsets vary the blot.
 static const Shader s_decal("Decal", R"glsl(
 uniform vec4 _BaseColor = vec4(0.1, 0.08, 0.07, 0.8);
 uniform sampler2D _BaseMap;

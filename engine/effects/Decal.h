@@ -1,11 +1,11 @@
-// A mark on whatever surface lies in its box: cracks, stains, scuffs. It is thrown along the forward axis, in a
-// box as large as the object's scale, with the object in the middle.
+// A mark on any surface within its box: cracks, stains, scuffs. It is projected along the forward axis. The
+// box is as large as the object's scale and centred on the object.
 #pragma once
 
 #include "engine/render/Renderer.h"
 
 class Decal : public Renderer {
-    COMPONENT(Decal, Renderer); // its material has the shader "Decal"
+    COMPONENT(Decal, Renderer); // its material uses the shader "Decal"
 
 public:
     Decal() { castShadows = false; }

@@ -1,5 +1,5 @@
-// Shows what else only code would set off, again and again, so that a scene can have it looked at. Acts on what
-// stands on its own object.
+// Triggers effects that otherwise only code would, again and again, so that they can be looked at in a scene.
+// Acts on the components of its own object.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -9,11 +9,11 @@ class EffectsShow : public Component {
 
 public:
     float every = 2;           // seconds
-    Ref<GameObject> effect;    // a template that plays here
-    Color outline{0, 0, 0, 0}; // round its renderer; transparent: none
+    Ref<GameObject> effect;    // a template to play here
+    Color outline{0, 0, 0, 0}; // round its renderer; none if transparent
     float shake = 0;           // the magnitude, for a CameraShaker
 
-    // Its light flickers and turns, its PostVolume comes and goes after the first 4 seconds.
+    // Its light flickers and turns, and its PostVolume comes and goes after the first 4 seconds.
 
 protected:
     void Start() override;

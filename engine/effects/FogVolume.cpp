@@ -24,8 +24,8 @@ const std::shared_ptr<Mesh>& FogVolume::DrawnMesh() {
     return InnerBox();
 }
 
-// The density falls with the square of the distance from the middle, so that how much of it lies before what a
-// pixel shows has a formula.
+// The density falls with the square of the distance from the middle, so that there is a formula for how much
+// of it is in front of what a pixel shows.
 #define FOG_CODE                                                                                             \
     R"glsl(
 uniform vec4 _BaseColor = vec4(1);

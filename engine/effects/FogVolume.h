@@ -1,5 +1,5 @@
-// Mist or steam in a soft ball, as large as the object's scale. How it is drawn is up to Quality::Settings;
-// cameras may leave it out.
+// Mist or steam in a soft ball as large as the object's scale. Quality::Settings decide how it is drawn;
+// cameras can leave it out.
 #pragma once
 
 #include "engine/render/Renderer.h"
@@ -10,7 +10,7 @@ class FogVolume : public Renderer {
 public:
     FogVolume();
 
-    float density = 1; // in the middle: at 1, two thirds of the light are lost on a metre
+    float density = 1; // in the middle: at 1, a metre of it swallows two thirds of the light
     Color color{0.8f, 0.8f, 0.78f};
     float glow = 0; // light of its own
 

@@ -12,7 +12,7 @@ DESCRIBE_RECORD(ImpactMaterial, name, soft, effects)
 COMPONENT_CLASS(ImpactEffects) { FIELDS(usualSurface); }
 
 namespace {
-constexpr size_t MostAtOnce = 200; // nobody could tell more apart
+constexpr size_t MostAtOnce = 200; // nobody could tell more of them apart
 
 struct Running {
     Ref<ImpactEffects> effects;

@@ -1,5 +1,5 @@
-// Turns collisions into dust, splinters and sounds. Whoever notices one queues it; what follows is up to the
-// two surfaces. One such component in the scene serves all.
+// Turns collisions into dust, splinters and sounds. Whoever notices one queues it; the two surfaces decide
+// what follows. One such component serves the whole scene.
 #pragma once
 
 #include "engine/effects/ImpactMaterial.h"
@@ -11,25 +11,25 @@ class Collider;
 class ImpactObject;
 
 struct Impact {
-    Ref<ImpactObject> striking, struck; // either may be none
-    Ref<Collider> collider;             // of the struck thing; may be none
+    Ref<ImpactObject> striking, struck; // either can be null
+    Ref<Collider> collider;             // the struck thing's; can be null
     Vector3 point, normal;              // of the struck surface
-    Vector3 velocity;                   // with which they met
+    Vector3 velocity;                   // at which they met
     uint32_t striker = Striker::Thing;
-    std::shared_ptr<ImpactMaterial> surface; // that counts when the struck thing has none of its own
+    std::shared_ptr<ImpactMaterial> surface; // used if the struck thing has none of its own
 };
 
 class ImpactEffects : public Component {
     COMPONENT(ImpactEffects, Component);
 
 public:
-    std::shared_ptr<ImpactMaterial> usualSurface; // of what has none
+    std::shared_ptr<ImpactMaterial> usualSurface; // for things that have none
 
     static bool IsRunning();
     static void Queue(Impact impact); // does nothing while none is running
 
 protected:
-    // For games that know by other means what things are made of; none: `usualSurface`.
+    // For games that know in other ways what things are made of; null means `usualSurface`.
     virtual std::shared_ptr<ImpactMaterial> SurfaceOf(const Collider&) const { return nullptr; }
 
     void OnEnable() override;

@@ -14,7 +14,7 @@ ImpactObject* ImpactObject::Of(const Collider* collider) {
 
 void ImpactObject::OnContactBegin(const Contact& contact) {
     if (contact.points.empty() || contact.relativeVelocity.Length() < minSpeed) return;
-    // The peer that moves a body tells of its contacts; of two bodies, one does.
+    // The peer that moves a body reports its contacts; of two bodies, only one does.
     const Rigidbody* body = contact.own.Body();
     if (!body || body->IsKinematic() || Time::Now() < _lastTime + minInterval) return;
     ImpactObject* struck = Of(&contact.other);

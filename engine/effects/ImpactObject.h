@@ -1,4 +1,4 @@
-// Tells what an object is made of when it is struck or strikes. On a body it also reports its own contacts.
+// Says what an object is made of when it strikes or is struck. On a body it also reports its own contacts.
 #pragma once
 
 #include "engine/effects/ImpactMaterial.h"
@@ -12,10 +12,10 @@ class ImpactObject : public Component, public ContactListener {
 
 public:
     std::shared_ptr<ImpactMaterial> surface;
-    float minSpeed = 0.7f;    // of contacts that are worth an effect
+    float minSpeed = 0.7f;    // for a contact to be worth an effect
     float minInterval = 0.1f; // seconds between two of them
 
-    static ImpactObject* Of(const Collider* collider); // the nearest on it and its parents; may be none
+    static ImpactObject* Of(const Collider* collider); // the nearest, on it or its parents; can be null
 
     void OnContactBegin(const Contact& contact) override;
 

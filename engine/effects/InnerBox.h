@@ -1,12 +1,12 @@
-// For what fills a box of space and looks at the scene behind each pixel. The box shows its inner sides, so
-// that it is seen from within too; its shader tests no depth. For this folder.
+// For effects that fill a box of space and look at the scene behind each pixel. The box shows its inner
+// sides, so that it can be seen from within too; its shader doesn't test depth. For this folder only.
 #pragma once
 
 #include "engine/geometry/Mesh.h"
 
 const std::shared_ptr<Mesh>& InnerBox(); // from -0.5 to 0.5
 
-// Its vertex code: `local` counts in sizes of the box, and `uv` has the camera's place in the same way.
+// Its vertex code: `local` is measured in box sizes, and `uv` holds the camera's position in the same way.
 constexpr const char* SeeInside = R"glsl(
 void Move(inout Vertex v) {
     vec3 center = v.position - v.pose * v.local;

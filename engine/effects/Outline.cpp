@@ -1,4 +1,4 @@
-// The things' shapes go into a mask, and from there a line round them onto the picture.
+// The things' shapes are drawn into a mask, and from that a line round them into the picture.
 #include "engine/effects/Outline.h"
 
 #include "engine/objects/GameObject.h"
@@ -54,7 +54,7 @@ Rect Cover(const View& view, const Bounds& box, Vector2 size, float margin) {
         Vector3 corner(i & 1 ? box.max.x : box.min.x, i & 2 ? box.max.y : box.min.y,
                        i & 4 ? box.max.z : box.min.z);
         Vector4 clip = view.toClip * Vector4(corner, 1);
-        if (clip.w <= 0.01f) return {0, 0, size.x, size.y}; // reaches behind the camera
+        if (clip.w <= 0.01f) return {0, 0, size.x, size.y}; // it reaches behind the camera
         Vector2 at((clip.x / clip.w * 0.5f + 0.5f) * size.x, (clip.y / clip.w * 0.5f + 0.5f) * size.y);
         low = {Min(low.x, at.x), Min(low.y, at.y)}, high = {Max(high.x, at.x), Max(high.y, at.y)};
     }

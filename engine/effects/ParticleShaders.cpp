@@ -1,5 +1,4 @@
-// What particles without a mesh are drawn with: "Puff" for what takes light, "Spark" and "Flame" for what gives
-// it.
+// The shaders of particles without a mesh: "Puff" for lit ones, "Spark" and "Flame" for glowing ones.
 #include "engine/render/Shader.h"
 
 namespace {

@@ -18,7 +18,7 @@ COMPONENT_CLASS(ParticleSystem) {
 
 namespace {
 
-// A square of size 1 that a camera sees from the front.
+// A square of size 1, as a camera sees it from the front.
 const std::shared_ptr<Mesh>& Picture() {
     static const auto& picture = *new std::shared_ptr<Mesh>([] {
         auto mesh = std::make_shared<Mesh>();
@@ -123,7 +123,7 @@ Particle& ParticleSystem::Make() {
 }
 
 void ParticleSystem::EmitFromSource(float age) {
-    // Under the object.
+    // In the object's space.
     Vector3 from, way = Vector3::Forward();
     switch (source) {
     case Source::Cone: {
@@ -172,7 +172,7 @@ void ParticleSystem::EmitOverTime(float step) {
         _time = 0;
         Emit(RoundToInt(Pick(burst)));
     }
-    // Each at its own moment in this frame, so that a stream has no gaps.
+    // Each one at its own moment within this frame, so that a stream has no gaps.
     float length = Min(step, duration - _time);
     _due += rate * length;
     for (; _due >= 1; --_due)
@@ -208,7 +208,7 @@ void ParticleSystem::Move(float step) {
         Quaternion& q = particle.rotation;
         Quaternion turn = Quaternion(half.x, half.y, half.z, 0) * q;
         q = {q.x + turn.x, q.y + turn.y, q.z + turn.z, q.w + turn.w};
-        // Back to length 1, for small turns nearly. After a long frame that would blow the piece up.
+        // Back to length 1, approximated for small turns. After a long frame that would blow the piece up.
         float length2 = Dot(q, q), shrink = length2 < 1.3f ? 1.5f - 0.5f * length2 : 1 / Sqrt(length2);
         q = {q.x * shrink, q.y * shrink, q.z * shrink, q.w * shrink};
         if (&*kept != &particle) *kept = particle;
@@ -219,7 +219,7 @@ void ParticleSystem::Move(float step) {
 
 // Looks
 
-// A picture is flat, so the third column of its pose is free to tell shaders which way it faces.
+// A picture is flat, so the third column of its pose is free to say which way it faces.
 void ParticleSystem::FillSwarm() {
     if (!_isStale) return;
     _isStale = false;

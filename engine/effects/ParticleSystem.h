@@ -1,9 +1,10 @@
 // Dust, sparks, splinters, steam: many small things that fly for a while and vanish. Content describes what
-// they are like; code says when. They fly along the object's forward axis, away from a surface that was hit:
+// they look like; code says when they appear. They fly along the object's forward axis, away from a surface
+// that was hit:
 //
 //     GameObject& dust = Instantiate(*dustTemplate, hit.point, Quaternion::LookRotation(hit.normal));
 //
-// Effects may have several systems, one below the other. What takes `withChildren` then reaches all of them.
+// Effects can have several systems, one below the other. `withChildren` then reaches all of them.
 #pragma once
 
 #include "engine/math/Curve.h"
@@ -15,8 +16,8 @@
 
 struct Particle {
     Vector3 position, velocity; // in the world, or under the object: see `inWorld`
-    Quaternion rotation;        // pictures that face the camera only turn about z
-    Vector3 spin;               // radians a second about each axis
+    Quaternion rotation;        // pictures that face the camera only turn around z
+    Vector3 spin;               // radians a second around each axis
     Color color;
     float size = 1;
     float age = 0, lifetime = 1;
@@ -26,15 +27,15 @@ class ParticleSystem : public Component {
     COMPONENT(ParticleSystem, Component);
 
 public:
-    // When particles come. A round lasts for `duration`.
+    // When particles appear. A cycle lasts for `duration`.
     float duration = 5;
     bool loop = true;
     bool playOnAwake = true;
     float rate = 10; // a second
-    Vector2 burst;   // and so many at the start of each round
+    Vector2 burst;   // and this many at the start of each cycle
     int maxParticles = 1000;
 
-    // Where from, and where to.
+    // Where they come from, and where they go.
     enum class Source : uint8_t {
         Cone,     // from a disc with `radius`, up to `angle` away from forward
         Ball,     // from within `radius`, outward
@@ -45,45 +46,45 @@ public:
     float radius = 0.05f, angle = 25;
     Vector3 box{1, 1, 1};
 
-    // How they begin: each takes a value between the two.
+    // How they start: each gets a value between the two.
     Vector2 lifetime{1, 1}, speed{1, 1}, size{0.1f, 0.1f};
     Vector2 spin; // degrees a second
     Color color;
-    Gradient colors; // each takes one of these, times `color`
+    Gradient colors; // each gets one of these, times `color`
 
-    // What becomes of them, over their life.
+    // How they change over their life.
     float gravity = 0; // as a share of the world's
-    float drag = 0;    // the share of speed that the air takes in a second, at first
+    float drag = 0;    // the share of its speed that a particle loses to the air in a second, at first
     Gradient colorOverLife;
     Curve sizeOverLife;
-    bool inWorld = true; // else they move with the object
+    bool inWorld = true; // otherwise they move with the object
 
-    // How they look: pieces of a mesh, else pictures, whose material has the shader "Puff", "Spark" or "Flame".
+    // How they look: pieces of a mesh, or pictures whose material has the shader "Puff", "Spark" or "Flame".
     std::shared_ptr<Mesh> mesh;
-    std::shared_ptr<Material> material; // none: plain pieces or soft puffs
+    std::shared_ptr<Material> material; // null: plain pieces or soft puffs
     enum class Facing : uint8_t { Camera, Flight, Own };
     Facing facing = Facing::Camera;
-    float stretch = 0.03f; // those that face their flight are as long as they fly in this time
+    float stretch = 0.03f; // those that face their flight are as long as the way they fly in this time
 
-    bool removesItself = false; // with its object, once it has played and nothing is left
+    bool removesItself = false; // and its object, once it has played and nothing is left
 
-    void Play(bool withChildren = true);  // does nothing to one that plays
-    void Stop(bool withChildren = true);  // no new particles; those that are out live on
-    void Clear(bool withChildren = true); // all particles vanish; one that plays starts again
+    void Play(bool withChildren = true);  // does nothing if it is playing
+    void Stop(bool withChildren = true);  // no new particles; existing ones live on
+    void Clear(bool withChildren = true); // all particles vanish; one that is playing starts again
     bool IsPlaying() const { return _isPlaying; }
-    bool IsAlive(bool withChildren = true) const; // plays, or has particles
+    bool IsAlive(bool withChildren = true) const; // is playing, or has particles
 
     void Emit(int count);
-    // One, in the world, whatever `inWorld` says. It gets a random turn if no other.
+    // Emits one in the world, whatever `inWorld` says, with a random rotation unless one is given.
     void Emit(Vector3 position, Vector3 velocity, std::optional<Quaternion> rotation = {});
 
-    // All that are out, free to be changed or replaced. `maxParticles` does not count here.
+    // All living particles, free to be changed or replaced. `maxParticles` doesn't apply here.
     std::vector<Particle> particles;
 
-    // Leaves its parent, so that it outlives it, and removes itself in the end.
+    // Leaves its parent, so that it outlives it, and removes itself when it is finished.
     void Detach();
 
-    // A value between the two of a pair.
+    // A random value between the two.
     static float Pick(Vector2 range);
 
 protected:
@@ -93,7 +94,7 @@ protected:
     void OnDisable() override;
 
 private:
-    Particle& Make(); // with all but its place and velocity
+    Particle& Make(); // with everything but its position and velocity
     void EmitFromSource(float age);
     void EmitOverTime(float step);
     void Move(float step);
@@ -102,8 +103,8 @@ private:
     std::vector<ParticleSystem*> All(bool withChildren) const;
 
     bool _isPlaying = false, _hasPlayed = false;
-    float _time = 0; // in this round; below 0 before its start
-    float _due = 0;  // the part of a particle that is still to come
+    float _time = 0; // in this cycle; below 0 before its start
+    float _due = 0;  // the fraction of a particle that is still due
 
     // `colorOverLife` and `sizeOverLife` in steps.
     static constexpr int LifeSteps = 32;

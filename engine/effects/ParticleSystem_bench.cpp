@@ -7,7 +7,7 @@
 #include "engine/render/RenderWorld.h"
 #include "engine/testing/Bench.h"
 
-// Their flight, and all that a picture needs of them before the device is asked for anything.
+// Their flight, and everything a picture needs of them before the graphics device comes into it.
 static void FlyingParticles(benchmark::State& state) {
     Peer peer({.name = "benchmark"});
     Peer::Scope scope(peer);

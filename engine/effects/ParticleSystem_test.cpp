@@ -38,7 +38,7 @@ TEST_CASE(
     stage.Run(0.02);
     CHECK(system.particles.size() == 9);
     stage.Run(0.38);
-    CHECK(system.particles.size() == doctest::Approx(20).epsilon(0.1)); // what came in the last 0.2 s
+    CHECK(system.particles.size() == doctest::Approx(20).epsilon(0.1)); // those of the last 0.2 s
     stage.Run(0.2);
     CHECK(!system.IsPlaying());
     CHECK(system.IsAlive());
@@ -59,7 +59,7 @@ TEST_CASE(
     CHECK(system.particles.size() == 5);
 }
 
-TEST_CASE("orders reach the systems below, and an effect outlives its object until all of it has ended") {
+TEST_CASE("calls reach the systems below, and an effect outlives its object until all of it has ended") {
     Stage stage;
     GameObject& thing = GameObject::Create("Thing");
     stage.object.transform.SetParent(&thing.transform);

@@ -1,4 +1,4 @@
-// What effects show, drawn off-screen.
+// What effects look like, drawn off-screen.
 #include "engine/effects/Decal.h"
 #include "engine/effects/FogVolume.h"
 #include "engine/effects/Outline.h"
@@ -17,7 +17,7 @@ std::shared_ptr<Material> Read(const char* material) {
 }
 }
 
-TEST_CASE("particles are seen where they fly, in their colours, and hidden by what is before them") {
+TEST_CASE("particles are seen where they fly, in their colours, and hidden by things in front of them") {
     Studio studio;
     if (!studio.Open()) return;
     auto& system = GameObject::Create("Effect").Add<ParticleSystem>();
@@ -36,7 +36,7 @@ TEST_CASE("particles are seen where they fly, in their colours, and hidden by wh
         return all;
     };
     CHECK(colors() == "red green black blue ");
-    // Pieces of a mesh, which move with their object.
+    // Pieces of a mesh that move with their object.
     system.mesh = studio.Put(Box, {0, 0, -9}, White).mesh;
     system.material = Read(R"({"shader": "Unlit"})");
     system.inWorld = false;
@@ -69,11 +69,11 @@ TEST_CASE("a decal marks what is in its box, and fades") {
     CHECK(colors() == "red red red red");
 }
 
-TEST_CASE("fog hides what is behind it, from outside and within, unless camera or player want none") {
+TEST_CASE("fog hides what is behind it, from outside and within, unless camera or player switch it off") {
     Studio studio;
     if (!studio.Open()) return;
     studio.Put(R"({"box": [20, 20, 1], "at": [0, -10, 0]})", {0, 0, 9}, Red);
-    studio.Put(Box, {1, 0, 2}, Red); // before it
+    studio.Put(Box, {1, 0, 2}, Red); // in front of it
     auto& fog = GameObject::Create("Fog").Add<FogVolume>();
     fog.density = 20;
     fog.color = {0, 0, 0};
@@ -123,7 +123,7 @@ TEST_CASE("far things fade into a scene's fog, and lamps glow in it") {
     CHECK(colors() == "red red black");
 }
 
-TEST_CASE("an outline lies round the visible part of a thing") {
+TEST_CASE("an outline runs round the visible part of a thing") {
     Studio studio;
     if (!studio.Open()) return;
     MeshRenderer& thing = studio.Put(Box, {0, 0, 4}, Blue);
@@ -137,7 +137,7 @@ TEST_CASE("an outline lies round the visible part of a thing") {
         return studio.ColorAt(image, {-0.45f, 0, 3.5f}) + " " + studio.ColorAt(image, {-0.54f, 0, 3.5f}) +
                " " + studio.ColorAt(image, {-0.8f, 0, 3.5f}) + " " + studio.ColorAt(image, {0.12f, 0, 2});
     };
-    CHECK(colors() == "blue green black red"); // none round what hides it
+    CHECK(colors() == "blue green black red"); // none round the thing that hides it
     studio.camera.drawsOutlines = false;
     CHECK(colors() == "blue black black red");
 }

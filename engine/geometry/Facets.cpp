@@ -12,7 +12,7 @@ Vector3 NormalOf(std::span<const Vector3> polygon) {
     return sum;
 }
 
-float Area(std::span<const Vector2> outline) { // positive when it goes round counter-clockwise
+float Area(std::span<const Vector2> outline) { // positive if it runs counter-clockwise
     float twice = 0;
     for (size_t i = 0; i < outline.size(); ++i) {
         Vector2 a = outline[i], b = outline[(i + 1) % outline.size()];
@@ -72,7 +72,7 @@ std::vector<Vector2> Inset(std::span<const Vector2> outline, float by) {
 
 void Facets::Add(std::span<const Vector3> polygon, std::span<const Vector2> uv) {
     Vector3 normal = NormalOf(polygon);
-    if (normal.SqrLength() < 1e-16f) return; // closed up to a line, as at the tip of a cone
+    if (normal.SqrLength() < 1e-16f) return; // collapsed into a line, as at the tip of a cone
     Vector3 size(Abs(normal.x), Abs(normal.y), Abs(normal.z));
     polygons.push_back({uint32_t(corners.size()), uint32_t(polygon.size())});
     for (size_t i = 0; i < polygon.size(); ++i) {
@@ -90,8 +90,8 @@ Facets Box(Vector3 size, float round, int steps) {
     Facets box;
     Vector3 half = size * 0.5f, middle(0, half.y, 0);
     round = Min(round, Min(half.x, Min(half.y, half.z)));
-    // Each of the six sides is a grid whose lines are spread over half the rounding, the flat part and the
-    // other half. Straight cuts have no half: there the sides are flat, and edges and corners join them.
+    // Each of the six sides is a grid whose lines are spread over half of the rounding, the flat part and the
+    // other half. Straight cuts have no such halves: the sides are flat, and edges and corners join them.
     bool straight = steps <= 1;
     int perHalf = round <= 0 || straight ? 0 : steps / 2 + steps % 2;
     int lines = perHalf * 2 + 2;
@@ -150,7 +150,7 @@ Facets Box(Vector3 size, float round, int steps) {
 
 Facets Lathe(std::span<const Vector2> given, bool closed, int sides, float degrees) {
     Facets solid;
-    // The outside lies to the right of an open profile that rises; a closed one goes round counter-clockwise.
+    // The outside is to the right of a rising open profile; a closed one runs counter-clockwise.
     std::vector<Vector2> profile(given.begin(), given.end());
     bool solidOfItself = closed || (given.front().x == 0 && given.back().x == 0);
     if (solidOfItself) profile = CounterClockwise(given);
@@ -167,7 +167,7 @@ Facets Lathe(std::span<const Vector2> given, bool closed, int sides, float degre
     for (size_t i = 0; i + 1 < profile.size(); ++i) {
         Vector2 a = profile[i], b = profile[i + 1];
         float next = along + Distance(a, b);
-        bool flat = a.y == b.y; // seen from above, where the axis's own coordinates fit better
+        bool flat = a.y == b.y; // as seen from above, where the axis's own coordinates suit it better
         for (int side = 0; side < sides; ++side) {
             float left = widest * degrees * DegToRad * float(side) / float(sides);
             float right = widest * degrees * DegToRad * float(side + 1) / float(sides);
@@ -186,7 +186,7 @@ Facets Lathe(std::span<const Vector2> given, bool closed, int sides, float degre
     }
     if (degrees == 360 || !solidOfItself) return solid;
 
-    // The two cut faces of a part of a turn.
+    // The two cut faces, if it isn't a full turn.
     for (auto [a, b, c] : Triangulate(section)) {
         solid.Add({point(section[a], 0), point(section[b], 0), point(section[c], 0)});
         solid.Add({point(section[c], sides), point(section[b], sides), point(section[a], sides)});
@@ -201,8 +201,8 @@ Facets Tube(std::span<const Vector3> path, std::span<const float> radii, bool cl
     auto radius = [&](size_t i) { return radii[std::min(i, radii.size() - 1)] * toCorner; };
     auto direction = [&](size_t i) { return (path[(i + 1) % count] - path[i % count]).Normalized(); };
 
-    // Each joint's ring lies in the plane between its two neighbours, and is carried on from ring to ring, so
-    // that the tube does not twist.
+    // Each joint's ring lies in the plane between its two neighbours, and continues the ring before it, so
+    // that the tube doesn't twist.
     std::vector<std::vector<Vector3>> rings(count, std::vector<Vector3>(size_t(sides)));
     Vector3 first = direction(0);
     Vector3 across = Cross(Abs(first.y) > 0.9f ? Vector3::Forward() : Vector3::Up(), first).Normalized();
@@ -274,8 +274,8 @@ Facets Extrusion(std::span<const Vector2> given, float depth, float round) {
 }
 
 Facets Hull(std::span<const Vector3> points) {
-    // Starts from a tetrahedron and takes in one point after the other: the faces that see it make way for a
-    // cone from their common edge to the point.
+    // Starts from a tetrahedron and adds one point at a time: the faces that see it are replaced by a cone
+    // from their common edge to the point.
     Facets hull;
     auto farthest = [&](auto&& measure) {
         return int(std::max_element(points.begin(), points.end(),
@@ -330,7 +330,7 @@ std::vector<Vector3> RoundedPath(std::span<const Vector3> path, bool closed, flo
         }
         Vector3 toLast = path[(i + count - 1) % count] - corner, toNext = path[(i + 1) % count] - corner;
         float half = Angle(toLast, toNext) / 2 * DegToRad;
-        // The circle touches both sides at the same distance from the corner, at most half-way along them.
+        // The circle touches both sides at the same distance from the corner, at most halfway along them.
         float reach = Min(radius / Max(Tan(half), 1e-3f), Min(toLast.Length(), toNext.Length()) * 0.49f);
         if (half > 0.49f * Pi) {
             round.push_back(corner);

@@ -48,7 +48,7 @@ void Mesh::Append(const Mesh& other, const Matrix4& pose, bool keepSubMeshes) {
         part.firstIndex += firstIndex;
         if (keepSubMeshes) subMeshes.push_back(part);
         if (!isMirrored || part.topology != SubMesh::Triangles) continue;
-        // Triangles would show their backs.
+        // Otherwise, triangles would show their backs.
         for (uint32_t i = part.firstIndex; i + 2 < part.firstIndex + part.indexCount; i += 3)
             std::swap(indices[i], indices[i + 1]);
     }

@@ -1,4 +1,4 @@
-// Triangles or lines as plain arrays that stay readable. The renderer uploads a mesh and physics cooks it
+// Triangles or lines as plain arrays that stay readable. Renderer and physics prepare a mesh for themselves
 // when they first need it, and again after Changed().
 #pragma once
 
@@ -17,10 +17,10 @@ struct SubMesh {
     enum Topology : uint8_t { Triangles, Lines };
     uint32_t firstIndex = 0, indexCount = 0;
     Topology topology = Triangles;
-    std::string material; // path of the material it is meant for, for renderers that name none themselves
+    std::string material; // path of the material it is meant for; renderers can name their own
 };
 
-// A joint of the skeleton that a mesh was made for, as it is in the mesh's own pose.
+// A joint of the skeleton that a mesh was made for, in the mesh's own pose.
 struct MeshBone {
     std::string name;
     int parent = -1;
@@ -28,7 +28,7 @@ struct MeshBone {
     Quaternion rotation;
 };
 
-// A solid that stands for a part of a mesh in physics.
+// A solid that stands in for a part of a mesh in physics.
 struct MeshBox {
     Vector3 center, size;
     Quaternion rotation;
@@ -42,7 +42,7 @@ struct BoneWeights {
 
 struct BlendShape {
     std::string name;
-    std::vector<Vector3> positions, normals; // what full weight adds to each vertex
+    std::vector<Vector3> positions, normals; // added to each vertex at full weight
 };
 
 class Mesh : public Counted<Mesh> {
@@ -56,16 +56,16 @@ public:
     std::vector<Vector4> uv[4]; // channels that use two floats leave z and w at 0
     std::vector<Color> colors;
     std::vector<uint32_t> indices;
-    std::vector<SubMesh> subMeshes; // empty: all indices are one part made of triangles
+    std::vector<SubMesh> subMeshes; // empty: all indices form one part made of triangles
 
     std::vector<BoneWeights> boneWeights;
     std::vector<MeshBone> bones;
     std::vector<Matrix4> bindPoses; // from mesh space into each bone's space
     std::vector<BlendShape> blendShapes;
 
-    std::vector<MeshBox> boxes; // what of it is solid, where boxes say it better than triangles
+    std::vector<MeshBox> boxes; // the solid parts of it, where boxes suit them better than triangles
 
-    // Tells all users that the arrays changed, and makes the exact box of the vertices anew.
+    // Call it when the arrays have changed: it informs all users and recomputes the vertices' bounding box.
     void Changed();
     uint32_t Version() const { return _version; }
     const Bounds& GetBounds() const { return _bounds; }
@@ -75,7 +75,7 @@ public:
 
     void RecalculateNormals();
 
-    // Puts `other`, moved by `pose`, behind what is here: into one part, or as parts of its own.
+    // Adds `other`, moved by `pose`, at the end: into one part, or as parts of its own.
     void Append(const Mesh& other, const Matrix4& pose, bool keepSubMeshes = false);
 
 private:
@@ -83,6 +83,6 @@ private:
     uint32_t _version = 1;
 };
 
-// A mesh by its path, "Meshes/Bed", or from a description on the spot; ShapeReader.h tells how to write one.
-// Equal sources give the same mesh, in all peers: nobody may change it.
+// A mesh by its path, "Meshes/Bed", or from an inline description; ShapeReader.h explains how to write one.
+// Equal sources give the same mesh in all peers, so it must not be changed.
 std::shared_ptr<Mesh> LoadAsset(const Json& source, const Mesh*);

@@ -2,7 +2,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("merged meshes face where they did, in one part or in their own") {
+TEST_CASE("merged meshes still face the same way, in one part or in their own") {
     Mesh roof; // faces up
     roof.positions = {{0, 0, 0}, {0, 0, 1}, {1, 0, 0}};
     roof.normals.assign(3, {0, 1, 0});

@@ -8,7 +8,7 @@
 
 namespace {
 
-// Points closer than a tenth of a millimetre are one.
+// Points closer than a tenth of a millimetre count as one.
 uint64_t PlaceOf(Vector3 p) {
     auto part = [](float x) { return uint64_t(int64_t(std::lround(x * 10000.0f))) & 0x1FFFFF; };
     return part(p.x) | part(p.y) << 21 | part(p.z) << 42;
@@ -38,8 +38,8 @@ Model::Model(const Facets& facets, float crease, Color color, int material) {
         for (uint32_t k = 0; k < count; ++k) meeting[PlaceOf(corners[k].position)].push_back(i);
     }
 
-    // Each corner takes the mean normal of the polygons there that are not beyond the crease. Large ones
-    // count more: flat sides stay flat, and a narrow cut between them shades as a rounding.
+    // Each corner gets the mean normal of the polygons there that aren't beyond the crease. Large ones count
+    // more, so flat sides stay flat, and a narrow cut between them looks rounded.
     float limit = Cos(crease * DegToRad);
     std::unordered_map<uint64_t, uint32_t> known;
     for (uint32_t i = 0; i < facets.polygons.size(); ++i) {
@@ -52,7 +52,7 @@ Model::Model(const Facets& facets, float crease, Color color, int material) {
             for (uint32_t other : meeting[PlaceOf(corner.position)])
                 if (other == i || Dot(normals[other], normals[i]) > limit * size * normals[other].Length())
                     normal += normals[other];
-            float length = normal.Length(); // may be far below 1e-5
+            float length = normal.Length(); // can be far below 1e-5
             Vertex vertex{
                 corner.position, length > 0 ? normal / length : Vector3::Up(), corner.uv, color, 0, {}};
             auto [place, isNew] = known.try_emplace(HashOf(vertex), uint32_t(vertices.size()));
@@ -92,7 +92,7 @@ void Model::Mirror(int axis) {
     for (Triangle& triangle : triangles) std::swap(triangle.corners[1], triangle.corners[2]);
     for (MeshBox& box : boxes) {
         box.center[axis] = -box.center[axis];
-        Quaternion& q = box.rotation; // a mirror turns the other two axes' share round
+        Quaternion& q = box.rotation; // a mirror reverses the other two axes' share
         q = {axis == 0 ? q.x : -q.x, axis == 1 ? q.y : -q.y, axis == 2 ? q.z : -q.z, q.w};
     }
 }
@@ -101,7 +101,7 @@ void Model::Deform(const std::function<Vector3(Vector3)>& function) {
     constexpr float step = 1e-3f;
     for (Vertex& vertex : vertices) {
         Vector3 p = vertex.position;
-        // How the surroundings are stretched there; a normal is what stays upright on two stretched tangents.
+        // How the surroundings are stretched there: the normal is perpendicular to two stretched tangents.
         Vector3 tangent =
             Cross(vertex.normal, Abs(vertex.normal.y) < 0.9f ? Vector3::Up() : Vector3::Right()).Normalized();
         Vector3 other = Cross(vertex.normal, tangent);
@@ -142,7 +142,7 @@ std::shared_ptr<Mesh> Model::Finish(const std::vector<std::string>& materials) c
         if (count) mesh->subMeshes.push_back({first, count, SubMesh::Triangles, materials[size_t(material)]});
     }
     for (MeshBox box : boxes) {
-        // A box turned by quarters is an upright box of other proportions.
+        // A box rotated by quarter turns is an upright box of other proportions.
         Vector3 x = box.rotation * Vector3(box.size.x, 0, 0), y = box.rotation * Vector3(0, box.size.y, 0),
                 z = box.rotation * Vector3(0, 0, box.size.z);
         auto along = [](float a, float b, float c) { return Max(Abs(a), Max(Abs(b), Abs(c))); };

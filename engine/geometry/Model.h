@@ -1,4 +1,4 @@
-// A mesh while it is being put together: posed, bent and joined, until Finish makes the mesh of it.
+// A mesh while it is being put together: posed, bent and joined, until Finish turns it into a mesh.
 #pragma once
 
 #include "engine/geometry/Mesh.h"
@@ -25,7 +25,7 @@ public:
     std::vector<MeshBox> boxes;
 
     Model() = default;
-    // Faces that meet at less than `crease` degrees shade as one surface.
+    // Faces that meet at less than `crease` degrees are shaded as one surface.
     Model(const Facets& facets, float crease, Color color, int material);
 
     void Append(const Model& other);
@@ -35,6 +35,6 @@ public:
     void Deform(const std::function<Vector3(Vector3)>& function);
 
     Bounds GetBounds() const;
-    // One part for each material that is used, in the order of `materials`.
+    // One part for each material in use, in the order of `materials`.
     std::shared_ptr<Mesh> Finish(const std::vector<std::string>& materials) const;
 };

@@ -37,7 +37,7 @@ auto ListOf(const Json& json, size_t least, Read read) {
     return list;
 }
 
-// Names for the colours that meshes share, so that the whole place can be painted anew in one file.
+// Names for the colours that meshes share, so that the whole place can be repainted in one file.
 struct Palette {
     std::unordered_map<std::string, Color> colors;
     Palette() {
@@ -63,7 +63,7 @@ Color ReadColor(const Json& json) {
     return *color;
 }
 
-// The keys of one part. A key that nobody asked for is a slip of the writer.
+// The keys of one part. Any key that nobody asked for is a mistake in the file.
 class Keys {
 public:
     explicit Keys(const Json& json) : _json(json) {}
@@ -96,14 +96,14 @@ public:
     std::vector<std::string> materials{""};
     Skin skin;
 
-    // What the parts of a group take over from it.
+    // What a group's parts inherit from it.
     struct Style {
         Color color;
         int material = 0;
         float crease = 56; // above the 54.7 degrees between a side and its cut corner
         float round = 0;
         int steps = 1;
-        int sides = 0; // 0: by the size
+        int sides = 0; // 0: depends on the size
         int bones = 0; // a set of the skin
     };
 
@@ -314,7 +314,7 @@ private:
     Model OtherMesh(const Json& value, Keys&, const Style& style) {
         std::string file = Assets::FindFile(value.AsText(), {".json"});
         if (file.empty()) value.Fail(fmt::format("there is no mesh '{}'", value.AsText()));
-        if (++_depth > 20) value.Fail("this mesh is a part of itself");
+        if (++_depth > 20) value.Fail("this mesh contains itself");
         Model model = Assets::InFile(file, [&] { return Read(Json::Load(file), style); });
         --_depth;
         return model;
@@ -333,7 +333,7 @@ private:
         Assets::InFile(file, [&] { skin.ReadSkeleton(Json::Load(file)); });
     }
 
-    // What every part may have.
+    // The keys that every part can have.
     void Place(Keys& keys, Model& model) {
         if (const Json* taper = keys.Find("taper")) {
             Vector2 top = taper->IsList() ? Pair(*taper) : Vector2(Number(*taper), Number(*taper));
@@ -352,7 +352,7 @@ private:
         if (const Json* given = keys.Find("scale"))
             scale = given->IsList() ? Triple(*given) : Vector3::One() * Number(*given);
         if (scale.x <= 0 || scale.y <= 0 || scale.z <= 0)
-            keys.Find("scale")->Fail("a scale is greater than 0; see \"mirror\"");
+            keys.Find("scale")->Fail("a scale must be greater than 0; see \"mirror\"");
         const Json *turn = keys.Find("turn"), *at = keys.Find("at");
         model.Move(at ? Triple(*at) : Vector3(), turn ? Quaternion::Euler(Triple(*turn)) : Quaternion(),
                    scale);

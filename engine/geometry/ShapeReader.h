@@ -1,6 +1,6 @@
-// Meshes as text: what content/Meshes holds, and what may stand wherever a file names a mesh.
+// Meshes as text, in content/Meshes or wherever a file names a mesh.
 //
-// A mesh is a part or a list of parts. A part has one shape and, if it likes, the other keys:
+// A mesh is a part or a list of parts. A part has one shape, and any of the other keys:
 //
 //     {"box": [2, 0.4, 1], "at": [0, 0.3, 0], "round": 0.02, "color": "oak"}
 //
@@ -10,9 +10,9 @@
 //     "cone": [radius below, above, height]
 //     "dome": [radius, height]
 //     "ball": radius                           its middle is the origin
-//     "ring": [radius, thickness]              a lying ring round the origin
+//     "ring": [radius, thickness]              a ring lying round the origin
 //     "lathe": [[radius, height], …]           a profile turned round y; "closed": true for a ring's section,
-//                                              "arc": degrees for a part of the turn
+//                                              "arc": degrees, if less than a full turn
 //     "tube": [[x, y, z], …]                   "radius": one or a list, "round": of its bends, "closed"
 //     "extrude": [[x, y], …]                   an outline, "depth": along z, centred; "round" cuts the edges
 //     "slab": [[x, z], …]                      a ground plan, "height": upward
@@ -21,31 +21,31 @@
 //                                              "bands": [[up to, color], …]
 //                                              "openings": [{"at": [x, z], "width", "height", "sill": 0}, …]
 //     "rail": [[x, y, z], …]                   a handrail with posts along the edge it guards, "height": 1
-//     "block": [width, height, depth]          nothing to see, but solid in physics
-//     "mesh": "Meshes/Wheel"                   what another file describes
+//     "block": [width, height, depth]          invisible, but solid in physics
+//     "mesh": "Meshes/Wheel"                   another file's mesh
 //     "group": [part, …]
-// Round shapes take "sides"; by themselves they choose a number that suits their size.
+// Round shapes take "sides"; without it they choose a number that suits their size.
 //
-// What each part may have, in the order in which it acts:
+// Keys for every part, in the order in which they apply:
 //     "color": "#c08040" or a name from Settings/Colors.json
 //     "material": "Materials/Glass"
-//     "crease": degrees up to which faces shade as one
-//     "taper": width at the top, as a share of that below, or [x, z]
-//     "solid": true     the box round the part stands for it in physics; walls are always solid
+//     "crease": faces that meet at less than these degrees are shaded as one
+//     "taper": width at the top, as a share of the width at the bottom, or [x, z]
+//     "solid": true     the box round the part stands in for it in physics; walls are always solid
 //     "scale", "turn": [x, y, z], "at": [x, y, z]
 //     "mirror": "x"     adds its mirror image; or "y", "z"
-//     "repeat": {"count": 5, "by": [0.5, 0, 0], "turn": [0, 60, 0]}, each copy moved from the last; or a list
-// The parts of a group take over its colour, material and crease, and "round", "steps" and "sides".
+//     "repeat": {"count": 5, "by": [0.5, 0, 0], "turn": [0, 60, 0]}, each copy relative to the last; or a list
+// A group's parts inherit its colour, material and crease, and "round", "steps" and "sides".
 //
 // A body that moves has a "skeleton": a list of {"bone": "LeftFoot", "of": "LeftLowerLeg", "at": [x, y, z]},
-// perhaps with a "turn", or the path of a file with one. Its parts name the "bones" that move them; mirror
-// images take those of the other side. "shapes" are poses of the bones that a renderer can blend in, also
-// without a skeleton of its own: {"Open": {"Jaw": {"turn": [30, 0, 0], "move": [x, y, z], "scale": 1.2}}}.
+// optionally with a "turn", or the path of a file with such a list. Its parts name the "bones" that move
+// them; mirror images use those of the other side. "shapes" are poses of the bones that renderers can blend
+// in, even without a skeleton: {"Open": {"Jaw": {"turn": [30, 0, 0], "move": [x, y, z], "scale": 1.2}}}.
 #pragma once
 
 #include "engine/geometry/Mesh.h"
 
 class Json;
 
-// What is wrong throws JsonError with line and reason.
+// Throws JsonError with line and reason for any mistake.
 std::shared_ptr<Mesh> ReadShapes(const Json& json);

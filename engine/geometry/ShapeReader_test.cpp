@@ -17,7 +17,7 @@ std::shared_ptr<Mesh> Make(const char* text) {
     return ReadShapes(Json::Parse(text));
 }
 
-// What a closed surface encloses; negative when it is inside out.
+// The volume that a closed surface encloses; negative if it is inside out.
 float VolumeOf(const Mesh& mesh) {
     double volume = 0;
     for (size_t i = 0; i < mesh.indices.size(); i += 3) {
@@ -28,7 +28,7 @@ float VolumeOf(const Mesh& mesh) {
     return float(volume);
 }
 
-// Edges that no neighbour runs along the other way: gaps, or faces turned inward.
+// Edges without a neighbour that runs along them the other way: gaps, or faces turned inward.
 int OpenEdgesOf(const Mesh& mesh, bool footOpen = false) {
     std::map<std::array<int, 6>, int> edges;
     auto key = [](Vector3 a, Vector3 b) {
@@ -47,10 +47,10 @@ int OpenEdgesOf(const Mesh& mesh, bool footOpen = false) {
 }
 }
 
-TEST_CASE("every shape is closed, faces outward, stands where it should and has the size it should") {
+TEST_CASE("every shape is closed, faces outward, is where it should be and has the size it should") {
     struct {
         const char* text;
-        float volume, tolerance; // round shapes have corners, and so a little less
+        float volume, tolerance; // round shapes have corners, and so a little less volume
         Vector3 min, max;
     } cases[] = {
         {R"({"box": [1, 2, 3]})", 6, 0.001f, {-0.5f, 0, -1.5f}, {0.5f, 2, 1.5f}},
@@ -129,8 +129,8 @@ TEST_CASE("every shape is closed, faces outward, stands where it should and has 
     }
 }
 
-TEST_CASE("a cut edge shades as a rounding, a sharp one as an edge") {
-    auto flattest = [](const char* text) { // the least that a normal at the top's rim points up
+TEST_CASE("a cut edge is shaded as a rounding, a sharp one as an edge") {
+    auto flattest = [](const char* text) { // how much the normals at the top's rim point up, at least
         auto mesh = Make(text);
         float least = 1;
         for (size_t i = 0; i < mesh->positions.size(); ++i)
@@ -141,7 +141,7 @@ TEST_CASE("a cut edge shades as a rounding, a sharp one as an edge") {
     CHECK(flattest(R"({"box": [1, 1, 1], "round": 0.02})") > 0.98f);
 }
 
-TEST_CASE("walls leave their openings free, for the eye and for physics") {
+TEST_CASE("walls leave their openings free, both to see through and for physics") {
     auto mesh = Make(R"({"walls": [[0, 0], [6, 0], [6, 4], [3, 4], [3, 2], [0, 2]], "height": 3, "thick": 0.2,
         "bands": [[1, "#ff0000"], [3, "#ffffff"]],
         "openings": [{"at": [2, 0.1], "width": 1.2, "height": 2}, {"at": [6, 2], "width": 2, "height": 1, "sill": 1}]})");
@@ -164,7 +164,7 @@ TEST_CASE("walls leave their openings free, for the eye and for physics") {
     CHECK(!solid({3.5f, 1, 3})); // inside the room
 }
 
-TEST_CASE("parts take over their group's looks, and each material becomes a part of the mesh") {
+TEST_CASE("parts inherit their group's looks, and each material becomes a part of the mesh") {
     auto mesh = Make(R"([
         {"group": [{"box": [1, 1, 1]}, {"box": [1, 1, 1], "color": "#000000", "at": [2, 0, 0]}], "color": "#ffffff", "material": "Materials/A"},
         {"box": [1, 1, 1], "solid": true, "at": [0, 2, 0]},
@@ -201,7 +201,7 @@ TEST_CASE("a body's corners follow the nearest of the bones that its part names"
     }
 }
 
-TEST_CASE("a slip in a description is told with its line") {
+TEST_CASE("a mistake in a description is reported with its line") {
     auto message = [](const char* text) -> std::string {
         try {
             Make(text);

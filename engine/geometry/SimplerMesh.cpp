@@ -16,7 +16,7 @@ bool AreAlike(const Mesh& mesh, uint32_t a, uint32_t b) {
     return mesh.boneWeights.empty() || HeaviestBone(mesh.boneWeights[a]) == HeaviestBone(mesh.boneWeights[b]);
 }
 
-// Puts what is left of a part behind `kept`.
+// Adds what is left of a part to `kept`.
 void Simplify(const Mesh& mesh, const SubMesh& part, float error, std::vector<uint32_t>& kept) {
     std::vector<uint32_t> plain;
     for (uint32_t i = part.firstIndex; i < part.firstIndex + part.indexCount; i += 3) {
@@ -27,7 +27,7 @@ void Simplify(const Mesh& mesh, const SubMesh& part, float error, std::vector<ui
         to.insert(to.end(), corners, corners + 3);
     }
     if (plain.empty()) return;
-    constexpr float MeanToMost = 0.85f; // the library means the surface's mean distance
+    constexpr float MeanToMost = 0.85f; // the library's error is the surface's mean distance
     constexpr size_t Fewest = 0;
     const float* places = &mesh.positions[0].x;
     size_t first = kept.size(), count = mesh.positions.size();
@@ -38,7 +38,7 @@ void Simplify(const Mesh& mesh, const SubMesh& part, float error, std::vector<ui
     kept.resize(first + left);
 }
 
-// Only those that the triangles still use.
+// Only the vertices that the triangles still use.
 void CopyVertices(const Mesh& from, const std::vector<uint32_t>& triangles, Mesh& to) {
     std::vector<uint32_t> numbers(from.positions.size()); // new ones
     size_t count =

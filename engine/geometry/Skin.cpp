@@ -87,7 +87,7 @@ int Skin::MirroredSet(int number) {
     return SetOf(std::move(set));
 }
 
-// From a bone's joint to those that hang on it; a last bone goes on as its parent did.
+// From a bone's joint to its children's; a last bone continues the way its parent did.
 float Skin::SquaredDistance(Vector3 point, int number) const {
     const MeshBone& bone = bones[size_t(number)];
     auto toLine = [&](Vector3 end) {
@@ -136,7 +136,7 @@ void Skin::Finish(Mesh& mesh) const {
             made.positions.push_back(position - mesh.positions[vertex]);
             made.normals.push_back(normal.Normalized() - mesh.normals[vertex]);
         }
-        // What a body's first parts do costs least: nothing is kept of those behind them.
+        // Shapes of a body's first parts cost least: nothing is stored for the vertices after those.
         auto stays = [&] {
             return (made.positions.back().SqrLength() + made.normals.back().SqrLength()) < 1e-10f;
         };

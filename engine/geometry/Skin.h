@@ -1,5 +1,4 @@
-// Binds a model to a skeleton. Each corner names the bones that may move it; the nearer one is, the more it
-// counts.
+// Binds a model to a skeleton. Each corner names the bones that can move it; closer bones count more.
 #pragma once
 
 #include "engine/geometry/Model.h"
@@ -16,7 +15,7 @@ public:
     // The mesh's blend shapes: {"Open": {"Jaw": {"turn": [30, 0, 0]}}}.
     void ReadShapes(const Json& json);
 
-    // The number of a set of bones, given by a name or a list of names; 0 is no set.
+    // The number of a set of bones, given by a name or a list of names; 0 means no set.
     int SetOf(const Json& names);
     // The same bones on the other side of the body: Left for Right.
     int MirroredSet(int set);
@@ -30,7 +29,7 @@ private:
 
     struct Shape {
         std::string name;
-        std::vector<Matrix4> bones; // how each moves what hangs on it
+        std::vector<Matrix4> bones; // how each moves whatever is attached to it
     };
     std::vector<Shape> _shapes;
 

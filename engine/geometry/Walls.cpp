@@ -11,7 +11,7 @@ Model BuildWalls(const Walls& walls, int material) {
         Vector2 a = plan[i], b = plan[(i + 1) % plan.size()];
         area += a.x * b.y - b.x * a.y;
     }
-    if (area < 0) std::reverse(plan.begin(), plan.end()); // now the room lies to the left of each wall
+    if (area < 0) std::reverse(plan.begin(), plan.end()); // now the room is to the left of each wall
 
     struct Side {
         Vector2 from, along; // its first corner and its direction
@@ -35,7 +35,7 @@ Model BuildWalls(const Walls& walls, int material) {
         nearest.openings.push_back(opening);
     }
 
-    // All walls are cut at the same heights, so that no seam shows where they meet.
+    // All walls are cut at the same heights, so that there are no seams where they meet.
     std::vector<float> heights{0, walls.height};
     for (const Walls::Band& band : walls.bands) heights.push_back(band.top);
     for (const Walls::Opening& opening : walls.openings)
@@ -92,7 +92,7 @@ Model BuildWalls(const Walls& walls, int material) {
         for (size_t column = 0; column + 1 < cuts.size(); ++column) {
             float a = cuts[column], b = cuts[column + 1], middle = (a + b) / 2;
             float solidFrom = 0;
-            auto close = [&](float top) { // a box for what is solid below an opening or the wall's top
+            auto close = [&](float top) { // a box for the solid part below an opening or the wall's top
                 if (top - solidFrom < 1e-3f) return;
                 Vector2 center = side.from + side.along * middle + outward * (walls.thickness / 2);
                 model.boxes.push_back(
@@ -110,7 +110,7 @@ Model BuildWalls(const Walls& walls, int material) {
                                 point(b, high, true)});
                     continue;
                 }
-                // The cheeks of the opening, where the wall goes on beside it.
+                // The opening's cheeks, where the wall continues beside it.
                 close(low);
                 solidFrom = high;
                 if (a > 0 && !open(a - 1e-3f, y))

@@ -9,17 +9,17 @@ namespace {
 struct Expected {
     Ref<const Component> owner;
     bool owned;
-    std::function<bool()> isDone; // none: already done
+    std::function<bool()> isDone; // null: already done
     std::function<void()> answer;
 
     bool IsDropped() const { return owned && !owner; }
 };
 
 struct Expectations {
-    std::vector<Expected> list; // as they were asked for
+    std::vector<Expected> list; // in the order they were asked for
 
     void Answer() {
-        // What is asked for meanwhile joins the new list and waits for the next frame.
+        // Anything asked for by these answers joins the new list and waits for the next frame.
         std::vector<Expected> asked, waiting;
         asked.swap(list);
         for (Expected& each : asked) {

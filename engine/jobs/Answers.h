@@ -1,5 +1,5 @@
-// What finished outside the main thread answers there, early in a frame, in the order in which it was asked
-// for. Slow work does not hold up that of others, but answers to one owner never overtake each other.
+// Work that finished elsewhere gives its answers on the main thread, early in a frame, in the order they were
+// asked for. Slow work doesn't hold up other owners', but answers to one owner never overtake each other.
 #pragma once
 
 #include "engine/base/Log.h"
@@ -9,12 +9,12 @@
 
 class Component;
 
-// `answer` runs in the first later frame in which `isDone` says so, unless the owner is gone by then. Without
-// an owner it always runs.
+// `answer` runs in the first later frame in which `isDone` returns true, unless the owner is gone by then.
+// Without an owner it always runs.
 void ExpectAnswer(const Component* owner, std::function<bool()> isDone, std::function<void()> answer);
 
-// Gives `answer` the data as it is now, in a later frame. The data can be moved away. It is none when the
-// buffer does not hold `count` elements from `first` on.
+// Passes the data as it is now to `answer`, in a later frame. The data can be moved away. It is null if the
+// buffer doesn't hold `count` elements from `first` on.
 template <class T>
 void ReadBack(const Component& owner, const std::vector<T>& buffer, size_t first, size_t count,
               std::type_identity_t<std::function<void(std::vector<T>* data)>> answer) {

@@ -13,7 +13,7 @@ namespace {
 
 std::atomic<int> s_running = 0;
 
-// Threads that still run may use what the end of the program is about to destroy. Then it ends here.
+// Running threads can be using what the program is about to destroy. If so, it ends right here.
 void EndProgram(int status, void*) {
     if (s_running == 0) return;
     std::fflush(nullptr);

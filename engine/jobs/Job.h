@@ -12,8 +12,8 @@
 // Work must not touch game objects: it gets its own copy of what it needs, or data that the main thread
 // leaves alone until the end.
 //
-// When a peer steps a virtual clock, work is done from the next frame on, however long it takes: the main
-// thread waits for the rest. So a test gives the same result every time.
+// When a peer runs on a virtual clock, work counts as done from the next frame on, however long it takes: the
+// main thread waits for it. So a test has the same result every time.
 #pragma once
 
 #include "engine/jobs/Answers.h"
@@ -22,8 +22,8 @@
 #include <optional>
 #include <string>
 
-// A job ends before its handle does: the handle's destructor waits. So work can use the locals and fields
-// that were declared before the job.
+// A job ends before its handle does: the handle's destructor waits. So work can use locals and fields that
+// were declared before the job.
 class Job {
 public:
     Job() = default; // nothing to do, and done
@@ -45,7 +45,7 @@ private:
 };
 
 // `work` runs on a worker, then `answer` gets its result on the main thread, in a later frame. If the work
-// failed, the error is logged and the answer gets none. After the owner's end there is no answer.
+// failed, the error is logged and the answer gets null. If the owner is gone, there is no answer.
 template <class Work, class Result = std::invoke_result_t<Work>>
 void RunInBackground(const Component& owner, Work work,
                      std::type_identity_t<std::function<void(Result*)>> answer) {

@@ -28,7 +28,7 @@ struct Mine {
 void Sleep(int milliseconds) { std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds)); }
 }
 
-TEST_CASE("a parallel loop does each index once, also from within another, and reports the first failure") {
+TEST_CASE("a parallel loop runs each index once, even from within another, and reports the first failure") {
     std::vector<std::atomic<int>> visits(64 * 100);
     ParallelFor(64, [&](int i) { ParallelFor(100, [&, i](int j) { ++visits[size_t(i * 100 + j)]; }); });
     CHECK(std::all_of(visits.begin(), visits.end(), [](const auto& count) { return count == 1; }));
@@ -42,7 +42,7 @@ TEST_CASE("a parallel loop does each index once, also from within another, and r
     CHECK(done == 100);
 }
 
-TEST_CASE("what work logs is heard by whoever waits for it, in a fixed order") {
+TEST_CASE("messages that work logs reach whoever waits for it, in a fixed order") {
     std::string log, watched;
     LogListener listener([&](LogLevel, std::string_view text) { log += text; });
     LogWatcher watcher([&](LogLevel, std::string_view text, std::string_view) { watched += text; });
@@ -74,7 +74,7 @@ TEST_CASE("on a virtual clock, work is done in the next frame, however long it t
     CHECK(failing.Error() == "no space");
     CHECK_THROWS_WITH(failing.Wait(), "no space");
 
-    // More jobs than workers that wait for jobs of their own.
+    // More jobs than workers, each waiting for a job of its own.
     std::vector<Job> jobs;
     for (int i = 0; i < 50; ++i) jobs.emplace_back([&] { Job([&] { ++packed; }).Wait(); });
     for (Job& job : jobs) job.Wait();
@@ -82,7 +82,7 @@ TEST_CASE("on a virtual clock, work is done in the next frame, however long it t
 }
 
 TEST_CASE(
-    "answers come in a later frame, in the order they were asked for, and not after their owner's end") {
+    "answers come in a later frame, in the order they were asked for, and never after their owner's end") {
     Mine mine;
     std::vector<int> removed = {1, 2, 3};
     auto& other = GameObject::Create("other").Add<Miner>();
@@ -125,7 +125,7 @@ TEST_CASE("in real time, slow work holds up only later answers to its own owner"
     CHECK(mine.log == "other slow behind ");
 }
 
-TEST_CASE("a kernel does each cell of its region once and keeps its parameters") {
+TEST_CASE("a kernel processes each cell of its region once and keeps its parameters") {
     struct Fill {
         std::vector<int>* cells;
         int* filled;

@@ -1,7 +1,7 @@
 // Work over the cells of a 3-D field, spread over the workers.
 //
-// A kernel is a struct: its fields are its parameters and the fields it works on, which stay from call to
-// call; its call operator does one cell.
+// A kernel is a struct: its members are its parameters and the fields it works on, and keep their values
+// between calls; its call operator processes one cell.
 //
 //     struct Dig {
 //         std::vector<float>* density;
@@ -15,8 +15,8 @@
 //     ReadBack(*this, _removed, [this](std::vector<int>* removed) { ... }); // Answers.h
 //
 // A call returns when all its cells are done, so kernels take effect in the order of the calls, and the data
-// can be read at once. Within a call the order is any: a cell must not read what another one writes. Counters
-// are whole numbers, added with AddTo.
+// can be read at once. Within a call the order is undefined: a cell must not read what another one writes.
+// Counters are whole numbers, increased with AddTo.
 #pragma once
 
 #include "engine/math/Vector.h"

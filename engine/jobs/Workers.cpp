@@ -7,8 +7,8 @@
 
 namespace {
 
-// One call of ParallelFor. Each thread that helps takes the next index until none is left. Those that come
-// too late find none and touch nothing but this.
+// One call of ParallelFor. Each helping thread takes the next index until none are left. Threads that come
+// too late find none, and touch nothing but this.
 struct Loop {
     const std::function<void(int)>& body; // lives until all indices are done
     const int count;
@@ -79,7 +79,7 @@ public:
     }
 
 private:
-    // Waking a thread takes longer than a short loop. So each that is awake wakes at most two others.
+    // Waking a thread takes longer than a short loop, so each thread that is awake wakes at most two others.
     void WakeHelpers(size_t wanted) {
         for (size_t i = 0; i < std::min<size_t>(wanted, 2); ++i) _wake.notify_one();
     }
@@ -106,7 +106,7 @@ private:
         while (true) {
             _wake.wait(lock, [&] { return _ending || !_loops.empty() || !_works.empty(); });
             if (_ending) return;
-            // Loops come first: somebody waits for them.
+            // Loops come first, because somebody is waiting for them.
             if (!_loops.empty()) {
                 std::shared_ptr<Loop> loop = std::move(_loops.front());
                 _loops.pop_front();
@@ -126,7 +126,7 @@ private:
 
     std::mutex _mutex;
     std::condition_variable _wake;
-    std::deque<std::shared_ptr<Loop>> _loops; // once for each helper wanted
+    std::deque<std::shared_ptr<Loop>> _loops; // one entry for each helper wanted
     std::deque<std::shared_ptr<BackgroundWork>> _works;
     bool _ending = false;
     std::vector<std::thread> _threads;

@@ -1,10 +1,10 @@
-// The worker threads of the program. There is one pool for all peers, one thread for each processor core but
-// that of the caller.
+// The program's worker threads. There is one pool for all peers, with a thread for each processor core but
+// the caller's.
 //
-// Waiting never blocks the pool: whoever waits first does what no worker has begun. So work may itself call
-// ParallelFor or wait for jobs, and whole peers can be stepped side by side.
+// Waiting never blocks the pool: whoever waits first does any work that no worker has begun. So work can
+// itself call ParallelFor or wait for jobs, and whole peers can be stepped side by side.
 //
-// What work logs is told on the thread that waits for it, once it is done and in a fixed order.
+// Messages that work logs appear on the thread that waits for it, once it is done and in a fixed order.
 #pragma once
 
 #include "engine/base/Log.h"
@@ -17,10 +17,10 @@
 #include <vector>
 
 // Calls body(0) to body(count - 1), spread over the workers and the calling thread, and returns when all have
-// ended. If some fail, the error of the lowest index is thrown then.
+// ended. If any failed, it then throws the error with the lowest index.
 //
-// The order is any: calls must not depend on each other, and no result may depend on the number of workers.
-// Sum whole numbers, not floats; collect lists in a place of the index's own and join them afterwards.
+// The order is undefined: calls must not depend on each other, and no result may depend on the number of
+// workers. Sum whole numbers, not floats; collect lists separately for each index and join them afterwards.
 void ParallelFor(int count, const std::function<void(int index)>& body);
 
 // A piece of background work, see Job.h.
@@ -30,7 +30,7 @@ public:
 
     static void Enqueue(const std::shared_ptr<BackgroundWork>& work);
     bool IsDone() const { return _state == Done; }
-    void Finish(); // runs it here if no worker has begun, else waits for its end; tells what it logged
+    void Finish(); // runs it here if no worker has begun, otherwise waits for it; passes on what it logged
 
     std::exception_ptr error; // once it is done
 

@@ -1,5 +1,5 @@
-// A function of time through given keys: between two keys a cubic with the tangents they ask for, outside of
-// them constant.
+// A function of time through given keys: a cubic between two keys, with the tangents they ask for, and
+// constant outside them.
 #pragma once
 
 #include "engine/math/Vector.h"

@@ -4,7 +4,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("curves pass their keys with the tangents asked for and are constant outside") {
+TEST_CASE("curves pass through their keys with the tangents asked for and are constant outside") {
     Curve swing{{{0, 0, 0, 4}, {0.35f, 1, 0, 0}, {1, 0, -1.5f, 0}}};
     CHECK(swing.Evaluate(-1) == 0);
     CHECK(swing.Evaluate(0.35f) == 1);

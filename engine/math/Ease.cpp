@@ -5,7 +5,7 @@
 
 namespace {
 
-float Bounce(float t) { // the "out" form: four ever smaller hops under a floor at 1
+float Bounce(float t) { // the "out" form: four hops under a ceiling at 1, each smaller than the last
     constexpr float Steep = 7.5625f, Hop = 1 / 2.75f;
     if (t < Hop) return Steep * t * t;
     if (t < 2 * Hop) return Steep * (t - 1.5f * Hop) * (t - 1.5f * Hop) + 0.75f;
@@ -13,7 +13,7 @@ float Bounce(float t) { // the "out" form: four ever smaller hops under a floor 
     return Steep * (t - 2.625f * Hop) * (t - 2.625f * Hop) + 0.984375f;
 }
 
-// The families in the order of the enumeration. `inOut`: asked for one half of the in-out form.
+// The families in the order of the enumeration. `inOut`: for one half of the in-out form.
 float In(int family, float t, bool inOut) {
     switch (family) {
     case 0: return t * t;
@@ -47,7 +47,7 @@ float Evaluate(Ease ease, float t) {
         return (swing + t) * (1 + 1.2f * (1 - t));
     }
     case Ease::Punch:
-        // Two full swings. The factor makes up for what has faded when the first one is widest.
+        // Two full swings. The factor makes up for what has faded by the widest point of the first.
         return 1.8795f * Pow(2, -7 * t) * Sin(t * 4 * Pi) * (1 - t);
     default: break;
     }

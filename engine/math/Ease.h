@@ -1,4 +1,4 @@
-// How a movement spreads over its time. All go from 0 to 1 except Punch, which comes back to 0. Back,
+// How a movement is spread over its time. All run from 0 to 1 except Punch, which returns to 0. Back,
 // Elastic, Spring and Punch leave 0..1 on the way.
 #pragma once
 
@@ -17,7 +17,7 @@ enum class Ease : uint8_t {
     InBounce, OutBounce, InOutBounce,
     InBack, OutBack, InOutBack,
     InElastic, OutElastic, InOutElastic,
-    Spring, // swings around 1 until it rests there
+    Spring, // swings around 1 until it settles there
     Punch,  // a knock: out to 1 at once, then back to 0 with a fading wobble
 };
 // clang-format on

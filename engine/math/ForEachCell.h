@@ -1,5 +1,5 @@
-// Calls visit(Vector3Int) for each cell of a box, its last one too, or for one in so many along each axis. Rows along
-// x come first, then y, then z.
+// Calls visit(Vector3Int) for each cell of a box, including the last, or for every nth one along each axis.
+// Rows along x come first, then y, then z.
 #pragma once
 
 #include "engine/math/Vector.h"

@@ -2,7 +2,7 @@
 
 namespace {
 
-// The mix of the two keys around `time`.
+// The mix of the two keys around `time`, or `none` without keys.
 template <class Key, class Value>
 Value Between(const std::vector<Key>& keys, Value Key::*value, float time, Value none) {
     if (keys.empty()) return none;

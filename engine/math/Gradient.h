@@ -1,4 +1,4 @@
-// Colours over 0..1, straight between their keys and constant outside of them. Opacity has keys of its own.
+// Colours over 0..1, linear between their keys and constant outside them. Opacity has keys of its own.
 #pragma once
 
 #include "engine/math/Vector.h"
@@ -15,7 +15,7 @@ struct AlphaKey {
 };
 
 struct Gradient {
-    std::vector<ColorKey> colors; // both sorted by time; none mean white and opaque
+    std::vector<ColorKey> colors; // both sorted by time; if empty, white and opaque
     std::vector<AlphaKey> alphas;
 
     Color Evaluate(float time) const;

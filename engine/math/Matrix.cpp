@@ -37,7 +37,7 @@ Vector4 Matrix4::operator*(Vector4 v) const {
 Vector3 Matrix4::Point(Vector3 p) const { return (*this * Vector4(p, 1)).Xyz(); }
 Vector3 Matrix4::Direction(Vector3 v) const { return (*this * Vector4(v, 0)).Xyz(); }
 
-// By the 2x2 determinants of the left and the right half. In double: scales may be small.
+// Uses the 2x2 determinants of the left and the right half. In double, since scales can be small.
 Matrix4 Matrix4::Inverse() const {
     double m[4][4]; // [column][row]
     for (int i = 0; i < 4; ++i) {

@@ -7,7 +7,7 @@ struct Matrix4 {
     Vector4 columns[4] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}};
 
     static Matrix4 Pose(Vector3 position, Quaternion rotation, Vector3 scale = {1, 1, 1});
-    // Maps what lies between the near and far planes of a camera that looks along +z to OpenGL's cube.
+    // Maps the space between the near and far planes of a camera that looks along +z to OpenGL's cube.
     static Matrix4 Perspective(float verticalDegrees, float aspect, float nearPlane, float farPlane);
     static Matrix4 Orthographic(float left, float right, float bottom, float top, float nearPlane,
                                 float farPlane);

@@ -1,5 +1,5 @@
-// Each whole-numbered point has a slope of random direction and the value 0.5. In between, the slopes of the
-// four corners are mixed.
+// Each integer point has the value 0.5 and a slope in a random direction. In between, the four corners'
+// slopes are mixed.
 #include "engine/math/Noise.h"
 
 #include "engine/base/Hash.h"

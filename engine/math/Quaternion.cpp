@@ -2,9 +2,9 @@
 
 namespace {
 
-// The rotation that takes the axes x, y, z to these three, which stand at right angles.
+// The rotation that takes the axes x, y, z to these three, which are at right angles.
 Quaternion FromAxes(Vector3 right, Vector3 up, Vector3 forward) {
-    // Of the four components, the largest gives the others without loss.
+    // The largest of the four components gives the others without loss.
     float w = 1 + right.x + up.y + forward.z, x = 1 + right.x - up.y - forward.z;
     float y = 1 - right.x + up.y - forward.z, z = 1 - right.x - up.y + forward.z;
     Quaternion q;
@@ -57,7 +57,7 @@ Quaternion Quaternion::FromToRotation(Vector3 from, Vector3 to) {
     from = from.Normalized(), to = to.Normalized();
     if (from == Vector3::Zero() || to == Vector3::Zero()) return {};
     float cosine = Dot(from, to);
-    if (cosine < -0.999999f) { // half a turn about any axis across
+    if (cosine < -0.999999f) { // half a turn about any perpendicular axis
         Vector3 axis = Cross(from, Abs(from.x) < 0.7f ? Vector3::Right() : Vector3::Up());
         return AngleAxis(180, axis);
     }
@@ -76,7 +76,7 @@ Quaternion Quaternion::LookRotation(Vector3 forward, Vector3 up) {
 Quaternion Quaternion::Normalized() const {
     float length = Sqrt(Dot(*this, *this));
     if (!(length > 0) || !IsFinite(length)) return {};
-    if (Abs(length - 1) < 5e-7f) return *this; // as near as it gets: so what was kept comes back the same
+    if (Abs(length - 1) < 5e-7f) return *this; // close enough, and a stored rotation reads back the same
     return {x / length, y / length, z / length, w / length};
 }
 
@@ -85,7 +85,7 @@ Vector3 Quaternion::EulerAngles() const {
     Vector3 right = q.Right(), forward = q.Forward();
     float level = Sqrt(forward.x * forward.x + forward.z * forward.z);
     float pitch = Atan2(-forward.y, level);
-    // Looking straight up or down, yaw and roll turn about one axis: all of it counts as yaw.
+    // Looking straight up or down, yaw and roll turn about the same axis: it all counts as yaw.
     if (level < 1e-6f) return {PositiveDegrees(pitch), PositiveDegrees(Atan2(-right.z, right.x)), 0};
     return {PositiveDegrees(pitch), PositiveDegrees(Atan2(forward.x, forward.z)),
             PositiveDegrees(Atan2(right.y, q.Up().y))};

@@ -1,5 +1,5 @@
-// Rotations. `a * b` applies b first. Euler angles are degrees and mean yaw (y), then pitch (x), then
-// roll (z), each about the turned axes: positive yaw turns forward to the right, positive pitch looks down.
+// Rotations. `a * b` applies b first. Euler angles are degrees and mean yaw (y), then pitch (x), then roll
+// (z), each around the turned axes: positive yaw turns forward to the right, positive pitch looks down.
 #pragma once
 
 #include "engine/math/Vector.h"
@@ -29,7 +29,7 @@ struct Quaternion {
     constexpr bool operator==(const Quaternion&) const = default;
 
     constexpr Quaternion Inverse() const { return {-x, -y, -z, w}; } // of a unit rotation
-    Quaternion Normalized() const;                                   // identity for a length of zero
+    Quaternion Normalized() const;                                   // identity if the length is zero
     Vector3 EulerAngles() const;                                     // degrees, each 0..360
     void ToAngleAxis(float& degrees, Vector3& axis) const;
 

@@ -19,7 +19,7 @@ TEST_CASE("quarter turns go where the axes say") {
     CHECK(Angle(all, steps) < 1e-4f);
 }
 
-TEST_CASE("Euler angles read back, also straight up and down") {
+TEST_CASE("Euler angles read back the same, even straight up and down") {
     struct {
         Vector3 in, out;
     } cases[] = {
@@ -40,7 +40,7 @@ TEST_CASE("Euler angles read back, also straight up and down") {
     }
 }
 
-TEST_CASE("rotations between directions hold for opposite and parallel ones") {
+TEST_CASE("rotations between directions work for opposite and parallel ones") {
     for (Vector3 from : {Right, Up, Forward, -Up, Vector3(1, 2, -3).Normalized()}) {
         for (Vector3 to : {Right, Up, Forward, -Forward, -Right, Vector3(-1, -2, 3).Normalized()}) {
             CHECK(Near(Quaternion::FromToRotation(from, to) * from, to));
@@ -51,7 +51,7 @@ TEST_CASE("rotations between directions hold for opposite and parallel ones") {
     CHECK(Quaternion::LookRotation({}) == Quaternion());
 }
 
-TEST_CASE("interpolation turns evenly the shorter way, and overshoots only when asked") {
+TEST_CASE("interpolation turns evenly the short way, and overshoots only when asked") {
     Quaternion a = Quaternion::Euler(0, 10, 0), b = Quaternion::Euler(0, 50, 0);
     Quaternion other(-b.x, -b.y, -b.z, -b.w); // the same rotation
     for (Quaternion to : {b, other}) {

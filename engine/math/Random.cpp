@@ -1,7 +1,7 @@
 #include "engine/math/Random.h"
 
-// A counter with an odd step, whose bits are mixed until nothing of the counting shows (SplitMix64). Any seed
-// is a good one.
+// A counter with an odd step, whose bits are mixed until no trace of the counting is left (SplitMix64). Any
+// seed will do.
 uint64_t Random::Bits64() {
     uint64_t x = _state += 0x9E3779B97F4A7C15;
     x = (x ^ x >> 30) * 0xBF58476D1CE4E5B9;
@@ -16,7 +16,7 @@ float Random::Float(float min, float max) {
 
 int32_t Random::Int(int32_t min, int32_t max) {
     if (max <= min) return min;
-    uint64_t span = uint64_t(int64_t(max) - min); // up to all 32 bits
+    uint64_t span = uint64_t(int64_t(max) - min); // up to 32 bits
     return int32_t(min + int64_t(Bits() * span >> 32));
 }
 

@@ -1,5 +1,5 @@
-// Random numbers that are the same for a seed on every machine and build: what peers lay out from a shared
-// seed, and what saves rely on, stays equal.
+// Random numbers that a seed makes the same on every machine and build, so that peers can lay out the same
+// things from a shared seed, and saves can rely on it.
 #pragma once
 
 #include "engine/math/Vector.h"
@@ -14,9 +14,9 @@ public:
     double Next() { return double(Bits64() >> 11) * 0x1p-53; } // 0 <= x < 1
     float Value() { return Float(0, 1); }                      // both ends included
     float Float(float min, float max);                         // both ends included
-    int32_t Int(int32_t min, int32_t max);                     // without `max`; `min` if nothing is left
+    int32_t Int(int32_t min, int32_t max);                     // excludes `max`; `min` if nothing is left
 
-    Vector2 OnCircle(); // all of radius 1
+    Vector2 OnCircle(); // all with length 1
     Vector2 InCircle();
     Vector3 OnSphere();
     Vector3 InSphere();
@@ -27,13 +27,13 @@ private:
     uint64_t _state;
 };
 
-// Puts a list into a random order. What peers lay out from a shared seed depends on how it does that.
+// Puts a list into random order. Whatever peers lay out from a shared seed depends on how it does so.
 template <class List>
 void Shuffle(List& list, Random& random) {
     for (size_t n = list.size(); n > 1; --n) std::swap(list[size_t(random.Int(0, int(n)))], list[n - 1]);
 }
 
-// The entry in which a share, from 0 to 1, of all weights ends. None when no weight is above 0.
+// The entry in which a share, from 0 to 1, of all weights ends. Null if no weight is above 0.
 template <class Entries, class WeightOf>
 auto PickByWeight(Entries& entries, float share, WeightOf weightOf) -> decltype(&*entries.begin()) {
     float total = 0;

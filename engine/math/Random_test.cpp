@@ -14,7 +14,7 @@ TEST_CASE("a seed gives the same numbers in every build") {
     CHECK(cards == "aedhfcgb");
 }
 
-TEST_CASE("ranges hold their ends, also the widest") {
+TEST_CASE("ranges include their ends, even the widest") {
     Random random(1);
     int seen[3] = {};
     for (int i = 0; i < 3000; ++i) ++seen[random.Int(-1, 2) + 1];

@@ -1,6 +1,6 @@
 // The functions work in double, where + - * / and sqrt are exact on every machine, and round once at the end:
 // good to about one unit in the last place of a float. Each reduces its argument to a small range, where a
-// short power series does.
+// short power series is enough.
 #include "engine/math/Scalar.h"
 
 #include <bit>
@@ -32,7 +32,7 @@ double CosSeries(double x) {
 // Sine of x + quarters * pi/2.
 double Wave(double x, int quarters) {
     if (!(std::fabs(x) < Infinity)) return NaN;
-    if (std::fabs(x) > 1e8) x = std::fmod(x, 2 * PiD); // no turn is known that well any more
+    if (std::fabs(x) > 1e8) x = std::fmod(x, 2 * PiD); // the angle isn't known that precisely any more
 
     // pi/2 in two parts: the first has few enough bits that its multiples are exact.
     double turns = std::nearbyint(x * (2 / PiD));
@@ -72,7 +72,7 @@ double PowerOfTwo(int exponent) { return std::bit_cast<double>(uint64_t(exponent
 
 double ExpD(double x) {
     if (std::isnan(x)) return x;
-    if (x > 90) return Infinity; // beyond the floats
+    if (x > 90) return Infinity; // beyond a float's range
     if (x < -110) return 0;
     double twos = std::nearbyint(x / Ln2);
     double rest = x - twos * Ln2, sum = 0;
@@ -119,7 +119,7 @@ float Log(float x) { return float(LogD(x)); }
 float Pow(float x, float y) {
     if (y == 0 || x == 1) return 1;
     if (x > 0) return float(ExpD(y * LogD(x)));
-    // Zero and negative numbers have powers for whole exponents only, zero also for other positive ones.
+    // Zero and negative numbers only have powers for whole exponents, and zero for other positive ones too.
     bool whole = std::floor(y) == y, odd = whole && std::fmod(y, 2.0f) != 0;
     if (x != 0 && !whole) return float(NaN);
     double size = x == 0 ? (y > 0 ? 0 : Infinity) : ExpD(y * LogD(-double(x)));

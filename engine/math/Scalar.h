@@ -1,5 +1,5 @@
 // Arithmetic on single floats that gives the same bits on every machine and build. World code uses these
-// in place of the C library's functions, whose results differ between processors.
+// instead of the C library's functions, whose results differ between processors.
 #pragma once
 
 #include <cstdint>
@@ -31,7 +31,7 @@ constexpr float Sign(float x) { return x >= 0 ? 1.0f : -1.0f; }
 
 constexpr float Lerp(float a, float b, float t) { return a + (b - a) * Clamp01(t); }
 constexpr float LerpUnclamped(float a, float b, float t) { return a + (b - a) * t; }
-float InverseLerp(float a, float b, float value); // 0 when a equals b
+float InverseLerp(float a, float b, float value); // 0 if a equals b
 float SmoothStep(float a, float b, float t);
 float MoveTowards(float from, float to, float maxStep);
 float Repeat(float x, float length);   // wraps into 0..length
@@ -42,7 +42,7 @@ float DeltaAngle(float from, float to);
 float LerpAngle(float a, float b, float t);
 float MoveTowardsAngle(float from, float to, float maxStep);
 
-// Half to even. Non-finite and too large values become -2147483648.
+// Rounds half to even. Non-finite and too large values become -2147483648.
 inline int32_t ToInt(float x) { // toward zero
     return x >= -2147483648.0f && x < 2147483648.0f ? int32_t(x) : INT32_MIN;
 }
@@ -54,7 +54,7 @@ inline int32_t CeilToInt(float x) { return ToInt(__builtin_ceilf(x)); }
 // |a - b| below one millionth of the larger magnitude, or next to nothing.
 bool Approximately(float a, float b);
 
-// The share of what is left of a way that is covered in this time: at any frame rate the same course.
+// The share of the remaining way to cover in this time: the course is the same at any frame rate.
 inline float Approach(float rate, float deltaTime) { return Clamp01(1 - Exp(-rate * deltaTime)); }
 
 // Critically damped follower: the caller keeps `velocity`. Never overshoots the target.

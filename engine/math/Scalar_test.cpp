@@ -24,7 +24,7 @@ double WorstError(float from, float to, Ours ours, Exact exact) {
         from, to, [](float x) { return name(x); }, [](double x) { return exact(x); })
 }
 
-TEST_CASE("functions are good to the last place") {
+TEST_CASE("functions are accurate to the last place") {
     CHECK(WORST(-10, 10, Sin, std::sin) < 0.51);
     CHECK(WORST(-1e6f, 1e6f, Cos, std::cos) < 0.51);
     CHECK(WORST(-1.5f, 1.5f, Tan, std::tan) < 0.51);
@@ -63,7 +63,7 @@ TEST_CASE("special values are exact") {
     CHECK(std::isnan(Pow(-2, 0.5f)));
 }
 
-TEST_CASE("rounding is half to even, and what no integer holds becomes the smallest") {
+TEST_CASE("rounding is half to even, and values that no integer can hold become the smallest") {
     struct {
         float x;
         int32_t round, floor, ceil, cut;
@@ -97,7 +97,7 @@ TEST_CASE("angles take the shorter way round") {
     CHECK(!Approximately(0, 1e-30f));
 }
 
-TEST_CASE("damping reaches its target, never passes it, keeps its speed cap and rests in a pause") {
+TEST_CASE("damping reaches its target, never passes it, respects its speed limit and rests during a pause") {
     for (float step : {0.001f, 0.02f, 0.5f}) {
         float value = 0, velocity = 50;
         for (float time = 0; time < 5; time += step) {

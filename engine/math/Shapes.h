@@ -38,7 +38,7 @@ struct Triangle {
     Vector3 ClosestPoint(Vector3 p) const;
 };
 
-// Points p with Dot(normal, p) + distance == 0; above it the value is positive.
+// Points p with Dot(normal, p) + distance == 0; above the plane, that sum is positive.
 struct Plane {
     Vector3 normal;
     float distance = 0;

@@ -6,7 +6,7 @@ namespace {
 
 constexpr float Tiny = 1e-5f; // shorter vectors have no direction
 
-// A unit vector at right angles to `v`, which is one itself.
+// A unit vector perpendicular to the unit vector `v`.
 Vector3 AnyPerpendicular(Vector3 v) {
     return Cross(v, Abs(v.x) < 0.7f ? Vector3::Right() : Vector3::Up()).Normalized();
 }
@@ -14,7 +14,7 @@ Vector3 AnyPerpendicular(Vector3 v) {
 // Turns the unit vector `from` by `radians` toward the unit vector `to`.
 Vector3 Turned(Vector3 from, Vector3 to, float radians) {
     Vector3 side = (to - from * Dot(from, to)).Normalized();
-    if (side == Vector3::Zero()) side = AnyPerpendicular(from); // opposite ones: any way round will do
+    if (side == Vector3::Zero()) side = AnyPerpendicular(from); // opposite directions: any way round will do
     return from * Cos(radians) + side * Sin(radians);
 }
 

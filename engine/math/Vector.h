@@ -143,7 +143,7 @@ bool IsFinite(Vector2 v);
 bool IsFinite(Vector3 v);
 bool IsFinite(Vector4 v);
 
-// Whole places as keys of maps.
+// Integer positions as keys of maps.
 template <>
 struct std::hash<Vector2Int> {
     size_t operator()(Vector2Int v) const { return size_t(v.x) * 0x9E3779B97F4A7C15u + size_t(v.y); }

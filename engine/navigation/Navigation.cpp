@@ -33,7 +33,7 @@ struct Place {
     Vector3 point;
 };
 
-// The library searches a box; a point of its edge may still be farther away than the radius.
+// The library searches a box; a point near its edge can still be farther away than the radius.
 Place Nearest(Vector3 point, float radius, const dtQueryFilter& filter) {
     Place place;
     Vector3 extents(radius, radius, radius);

@@ -1,4 +1,4 @@
-// Questions to the navigation mesh of the current peer. All work on clients too.
+// Queries on the current peer's navigation mesh. They all work on clients too.
 #pragma once
 
 #include "engine/navigation/NavigationMesh.h"
@@ -7,7 +7,7 @@
 #include <vector>
 
 struct NavigationPath {
-    enum Status : uint8_t { Invalid, Partial, Complete }; // Partial: as near as one can get
+    enum Status : uint8_t { Invalid, Partial, Complete }; // Partial: as close as possible
     Status status = Invalid;
     std::vector<Vector3> corners;
 
@@ -26,12 +26,12 @@ int Changes(); // grows whenever old paths may no longer be the best
 // The nearest point of the mesh within the radius.
 std::optional<Vector3> Sample(Vector3 point, float radius, uint32_t areas = NavigationMesh::AllAreas);
 
-// Straight over the mesh: where it ends before `to`, or none when the way is free.
+// Goes straight over the mesh. Returns where the mesh ends before `to`, or nothing if the way is free.
 std::optional<Vector3> Raycast(Vector3 from, Vector3 to, uint32_t areas = NavigationMesh::AllAreas);
 
-// The whole path at once. False when there is none at all.
+// The whole path at once. False if there is none at all.
 bool FindPath(Vector3 from, Vector3 to, uint32_t areas, NavigationPath& path);
 
-// Where one ends who walks from a point of the mesh by the displacement and slides along its edges.
+// Where a walk from a point on the mesh by the displacement ends, sliding along the mesh's edges.
 Vector3 MoveAlong(Vector3 from, Vector3 displacement, uint32_t areas = NavigationMesh::AllAreas);
 }

@@ -11,7 +11,7 @@ COMPONENT_CLASS(NavigationAgent) {
     type.order = 100; // after the components that steer it
 }
 
-// Corners lie on the mesh's rough outline, agents on its fine one: on a ramp they may pass below or above.
+// Corners lie on the mesh's rough outline, agents on its fine one, so on a ramp they can miss it in height.
 static Vector3 WayTo(Vector3 corner, Vector3 from) {
     constexpr float Roughness = 0.3f;
     Vector3 way = corner - from;
@@ -123,7 +123,7 @@ void NavigationAgent::Steer(float delta) {
     if (arrived && _velocity.SqrLength() < 0.01f) _corner = _path.corners.size();
 }
 
-// Faster, it would circle round the corner for ever.
+// Any faster, and it would circle round the corner for ever.
 float NavigationAgent::FastestTurn(Vector3 way) const {
     float ahead = Dot(_velocity.Normalized(), way.Normalized());
     float aside = ahead > 0 ? Sqrt(Max(1 - ahead * ahead, 0.0001f)) : 1;
@@ -134,7 +134,7 @@ void NavigationAgent::PlaceObject(float delta) {
     if (updatePosition && _velocity != Vector3()) {
         Vector3 start = _position;
         Move(_velocity * delta);
-        // Whoever was pushed off the way may stand behind a wall now.
+        // An agent that was pushed off its path can be behind a wall now.
         bool isBlocked = HasPath() && Distance(start, _position) < 0.1f * _velocity.Length() * delta;
         _blockedFor = isBlocked ? _blockedFor + delta : 0;
         if (_blockedFor > 0.3f) {

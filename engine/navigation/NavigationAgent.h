@@ -1,9 +1,9 @@
-// Finds a way over the navigation mesh and follows it: turns, speeds up, slows down before corners and the
+// Finds a path over the navigation mesh and follows it: turns, speeds up, slows down before corners and the
 // end.
 //
-// It can move its object itself, or only say where it would go next while other code moves the body, which
-// then tells it with Move or NextPosition where the body went. Position and rotation switch separately.
-// Switched off, it counts as off the mesh and leaves the object alone.
+// It can move its object itself, or only say where it would go next while other code moves the body. That
+// code then reports where the body went with Move or SetNextPosition. Position and rotation can be switched
+// separately. A disabled agent counts as off the mesh and leaves the object alone.
 #pragma once
 
 #include "engine/navigation/Navigation.h"
@@ -21,14 +21,14 @@ public:
     bool updatePosition = true, updateRotation = true;
     bool isStopped = false; // keeps its path
 
-    // False when the agent is off the mesh. The search runs in the next frame; the same destination again
-    // does not start it anew.
+    // False if the agent is off the mesh. The search runs in the next frame; setting the same destination
+    // again doesn't restart it.
     bool SetDestination(Vector3 destination);
     void SetPath(const NavigationPath& path);
     void ResetPath();
 
     bool IsOnMesh() const { return _onMesh; }
-    bool Warp(Vector3 position); // to the mesh near that point; false when there is none
+    bool Warp(Vector3 position); // to the mesh near that point; false if there is none
     void Move(Vector3 displacement);
 
     bool IsPathPending() const { return _pending; }
@@ -36,11 +36,11 @@ public:
     NavigationPath::Status PathStatus() const { return _path.status; }
     const NavigationPath& Path() const { return _path; }
     Vector3 Destination() const { return _destination; }
-    Vector3 SteeringTarget() const;  // the next corner; the agent's own place without a path
+    Vector3 SteeringTarget() const;  // the next corner, or the agent's own position if it has no path
     float RemainingDistance() const; // infinite until a path is known
 
     Vector3 NextPosition() const { return _position; }
-    void SetNextPosition(Vector3 position); // the body went there
+    void SetNextPosition(Vector3 position); // where the body went
     Vector3 Velocity() const { return _velocity; }
     void SetVelocity(Vector3 velocity) { _velocity = velocity; }
     Vector3 DesiredVelocity() const { return _desiredVelocity; }
@@ -61,5 +61,5 @@ private:
     Vector3 _destination, _position, _velocity, _desiredVelocity;
     bool _onMesh = false, _pending = false;
     float _blockedFor = 0;
-    int _searchedAt = 0; // of Navigation::Changes
+    int _searchedAt = 0; // as counted by Navigation::Changes
 };

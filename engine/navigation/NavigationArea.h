@@ -1,6 +1,6 @@
-// Ground that is apart from the rest: agents may keep to some areas or avoid them, by their masks. In a doorway it
-// also knows whether the door is shut: nobody finds a way through while something of the given layers stands in
-// its middle.
+// Ground that is separate from the rest: with their masks, agents can keep to some areas or avoid them. In a
+// doorway it also notices whether the door is shut: no path leads through while something on the given layers
+// is in its middle.
 #pragma once
 
 #include "engine/navigation/NavigationMesh.h"
@@ -11,7 +11,7 @@ class NavigationArea : public Component {
 
 public:
     uint32_t area = 0; // 0 to 15; all other ground is 0
-    bool isGround = true; // else nobody walks there at all, as on roofs
+    bool isGround = true; // otherwise nobody walks there at all, as on roofs
     Vector3 center, size{1, 1, 1};
     std::vector<std::string> shutBy;
 

@@ -1,5 +1,5 @@
 // The ground is found on a grid of cells: triangles become columns of solid cells, walkable tops are kept
-// where an agent has room, shrunk by its radius, and joined to polygons.
+// where an agent has room, shrunk by its radius, and joined into polygons.
 #include "engine/navigation/NavigationMesh.h"
 
 #include "engine/data/Cache.h"
@@ -50,7 +50,7 @@ rcConfig Configure(const NavigationGeometry& geometry, const NavigationSettings&
     config.detailSampleDist = config.cs * 6;
     config.detailSampleMaxError = config.ch;
     rcCalcBounds(&geometry.vertices[0].x, int(geometry.vertices.size()), config.bmin, config.bmax);
-    // A modified host may have put something kilometres away: no memory would hold a grid as wide as that.
+    // A modified host could have put something kilometres away, and no memory would hold such a wide grid.
     for (float* corner : {config.bmin, config.bmax})
         for (int axis = 0; axis < 3; ++axis)
             corner[axis] = Clamp(corner[axis], -settings.reach, settings.reach);
@@ -132,7 +132,7 @@ Bytes BuildData(const NavigationGeometry& geometry, const NavigationSettings& se
     return data;
 }
 
-// Of all that the mesh follows from, this file too.
+// Of everything that the mesh depends on, including this file.
 Digest DigestOf(const NavigationGeometry& geometry, const NavigationSettings& settings) {
     auto bytes = [](const auto& list) {
         return std::string_view(reinterpret_cast<const char*>(list.data()), list.size() * sizeof(list[0]));
@@ -151,7 +151,7 @@ std::shared_ptr<const NavigationMesh> NavigationMesh::Build(const NavigationGeom
     if (geometry.triangles.empty()) return nullptr;
     static std::mutex mutex;
     static std::map<Digest, std::weak_ptr<const NavigationMesh>> known;
-    static std::shared_ptr<const NavigationMesh> latest; // the next session's world is mostly the same
+    static std::shared_ptr<const NavigationMesh> latest; // the next session's world is usually the same
     Digest digest = DigestOf(geometry, settings);
     std::lock_guard lock(mutex);
     std::weak_ptr<const NavigationMesh>& entry = known[digest];

@@ -8,9 +8,9 @@
 #include <memory>
 #include <vector>
 
-// An upright box, turned about the vertical, whose ground is apart from what lies around it.
+// An upright box, turned about the vertical, whose ground is separate from what is around it.
 struct NavigationVolume {
-    Vector3 corners[4]; // of its bottom, in turn
+    Vector3 corners[4]; // of its bottom, in order
     float height = 0;
     uint32_t area = 0;                        // 0 to 15
     static constexpr uint32_t NoGround = ~0u; // or this: nobody walks there
@@ -27,7 +27,7 @@ struct NavigationGeometry {
 struct NavigationSettings {
     float agentRadius = 0.3f, agentHeight = 1.2f, stepHeight = 0.35f, maxSlope = 45;
     float cellSize = 0.1f, cellHeight = 0.05f; // of the grid that the mesh is found with
-    float reach = 100; // from the middle of the world: what lies further costs no ground, time or memory
+    float reach = 100; // from the middle of the world: things farther away take no ground, time or memory
     RECORD(NavigationSettings);
 };
 
@@ -35,7 +35,7 @@ class NavigationMesh {
 public:
     static constexpr uint32_t AllAreas = 0xFFFF; // masks have a bit for each area
 
-    // None when nothing can be walked on. Same triangles, same mesh: a second call gives the first one's.
+    // Null if there is nothing to walk on. A second call with the same triangles returns the same mesh.
     static std::shared_ptr<const NavigationMesh> Build(const NavigationGeometry& geometry,
                                                        const NavigationSettings& settings);
     ~NavigationMesh();

@@ -16,7 +16,7 @@ COMPONENT_CLASS(NavigationSurface) { FIELDS(settings, ignoredLayers); }
 
 namespace {
 
-PeerLocal<Ref<NavigationSurface>> s_current; // the next scene's begins before the last one's ends
+PeerLocal<Ref<NavigationSurface>> s_current; // the next scene's starts before the last one's ends
 
 void AddBox(NavigationGeometry& geometry, const BoxCollider& box) {
     uint32_t first = uint32_t(geometry.vertices.size());
@@ -29,7 +29,7 @@ void AddBox(NavigationGeometry& geometry, const BoxCollider& box) {
         geometry.triangles.push_back(first + corner);
 }
 
-// What is below its top is no ground, though it would be high enough.
+// Anything below its top isn't ground, even if there is room to stand.
 void FillBox(NavigationGeometry& geometry, const BoxCollider& box) {
     constexpr float Top = 0.1f;
     Vector3 half = box.Size() * 0.5f, up = box.transform.ToWorldVector(Vector3(0, box.Size().y, 0));

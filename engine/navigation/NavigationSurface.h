@@ -1,4 +1,4 @@
-// Makes the scene's navigation mesh when it starts, from all colliders that stand still. One in a scene.
+// Makes the scene's navigation mesh when it starts, from all colliders that don't move. One per scene.
 #pragma once
 
 #include "engine/navigation/NavigationMesh.h"
@@ -11,7 +11,7 @@ public:
     NavigationSettings settings;
     std::vector<std::string> ignoredLayers;
 
-    void Build(); // anew, after the scene has changed
+    void Build(); // call it again after the scene has changed
     static NavigationGeometry Gather(uint32_t layers);
 
 protected:

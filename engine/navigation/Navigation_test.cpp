@@ -22,8 +22,7 @@ void AddBox(NavigationGeometry& geometry, Vector3 min, Vector3 max) {
         geometry.triangles.push_back(first + corner);
 }
 
-// Two rooms of 10 by 10 m with a wall between them that leaves a door at one end, and an island no one
-// reaches.
+// Two rooms of 10 by 10 m, with a wall between them that ends in a doorway, and an unreachable island.
 struct House {
     Peer peer{{}};
     Peer::Scope scope{peer};
@@ -38,7 +37,7 @@ struct House {
 };
 }
 
-TEST_CASE("what stands kilometres away takes no ground from anybody, and no memory") {
+TEST_CASE("things kilometres away take no ground from anybody, and no memory") {
     Peer peer{{}};
     Peer::Scope scope{peer};
     NavigationGeometry geometry;
@@ -86,7 +85,7 @@ TEST_CASE("an agent walks to its destination, or lets other code move the body")
     while (agent.HasPath() && ++frames < 1000) house.peer.Frame(0.02);
     CHECK(Distance(agent.transform.Position(), {18, 0, 2}) < 0.3f);
     CHECK(frames * 0.02f < 21 / 3.5f + 1.5f);
-    for (int i = 0; i < 3; ++i) { // who asks again and again still learns that it has arrived
+    for (int i = 0; i < 3; ++i) { // asking again and again doesn't hide that it has arrived
         agent.SetDestination({18, 0, 2});
         CHECK(agent.RemainingDistance() == 0);
         house.peer.Frame(0.02);
@@ -95,7 +94,7 @@ TEST_CASE("an agent walks to its destination, or lets other code move the body")
     agent.SetDestination({18, 0, 2});
     CHECK(agent.IsPathPending());
 
-    // The mesh's corners are a little off the ground where that slopes.
+    // The mesh's corners are a little off the ground where it slopes.
     agent.Warp({14, 0, 2});
     agent.SetPath({NavigationPath::Complete, {{14, 0, 2}, {16, 0.2f, 2}, {18, 0, 2}}});
     for (int i = 0; i < 150; ++i) house.peer.Frame(0.02);
@@ -120,7 +119,7 @@ TEST_CASE("an agent walks to its destination, or lets other code move the body")
     CHECK(!agent.SetDestination({2, 0, 2}));
 }
 
-TEST_CASE("a shut door is no way until it opens, and agents may avoid marked ground") {
+TEST_CASE("there is no way through a shut door until it opens, and agents can avoid marked ground") {
     Peer peer({});
     Peer::Scope scope(peer);
     auto box = [](Vector3 center, Vector3 size, const char* layer = "Default") -> GameObject& {

@@ -1,5 +1,5 @@
-// Decides who may join: a component that the NetworkManager names. Both sides send each other whatever
-// messages they like, with handlers for Hears::Everyone, until each side accepts or rejects.
+// Decides who can join: a component that the NetworkManager refers to. Both sides exchange whatever messages
+// they like, with handlers for Hears::Everyone, until each side accepts or rejects.
 #pragma once
 
 #include "engine/net/Connection.h"
@@ -16,8 +16,8 @@ public:
     virtual void OnServerAuthenticate(Connection& client) { ServerAccept(client); } // it has connected
     virtual void OnClientAuthenticate() { ClientAccept(); }                         // to the server
 
-    void ServerAccept(Connection& client);                   // the join goes on
-    void ServerReject(Connection& client, double delay = 0); // ends it, after so many real seconds
+    void ServerAccept(Connection& client);                   // the join continues
+    void ServerReject(Connection& client, double delay = 0); // ends it, after `delay` real seconds
     void ClientAccept();
     void ClientReject();
 };

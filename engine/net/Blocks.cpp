@@ -23,7 +23,8 @@ void Outbox::Add(ByteSpan message, Channel channel) {
 }
 
 void Outbox::Flush(Transport& transport, const std::function<void(ByteSpan, int)>& send) {
-    // As many unreliable messages in a datagram as fit. One that is too large for any travels reliably.
+    // Each datagram gets as many unreliable messages as fit. A message that is too large for any is sent
+    // reliably.
     size_t largest = size_t(transport.GetMaxPacketSize(Transport::Unreliable));
     ByteBuffer datagram;
     std::vector<ByteBuffer> unreliable;
@@ -41,7 +42,8 @@ void Outbox::Flush(Transport& transport, const std::function<void(ByteSpan, int)
     }
     if (!datagram.empty()) send(datagram, Transport::Unreliable);
 
-    // The transport may give notice of a lost connection while it sends: what is sent no longer stands here.
+    // The transport can report a lost connection while it sends, so data that is being sent is no longer kept
+    // here.
     ByteBuffer block, piece;
     block.swap(_block);
     size_t room = size_t(transport.GetMaxPacketSize(Transport::Reliable)) - 1;

@@ -1,11 +1,11 @@
-// How messages travel over a transport. All that one side sends reliably in one frame is a block, and the
-// other side handles it whole: nobody sees half of a frame.
+// How messages travel over a transport. Everything that one side sends reliably in one frame is a block, and
+// the other side handles it whole: nobody ever sees half a frame.
 //
-//     block:   messages behind each other, each with its length before it
-//     piece:   one byte, 1 for the block's last piece, else 0; then as much of the block as fits
+//     block:   messages one after another, each preceded by its length
+//     piece:   one byte, 1 for the block's last piece, otherwise 0; then as much of the block as fits
 //     message: 16-bit id, then its payload
 //
-// Unreliable messages travel in the same form, as many in one datagram as fit, without the leading byte.
+// Unreliable messages are sent in the same form, as many per datagram as fit, without the leading byte.
 #pragma once
 
 #include "engine/net/Message.h"
@@ -24,14 +24,15 @@ constexpr size_t LargestFromServer = 16777216, LargestFromClient = 524288;
 
 void AppendMessage(ByteBuffer& block, ByteSpan message);
 
-// Calls `handle` for each message of a block. Throws WireError at the first that cannot be told apart.
+// Calls `handle` for each message of a block. Throws WireError at the first one that can't be told from the
+// next.
 void ForEachMessage(ByteSpan block, const std::function<void(ByteSpan message)>& handle);
 
-// What waits to be sent to one peer.
+// Everything waiting to be sent to one peer.
 class Outbox {
 public:
     void Add(ByteSpan message, Channel channel);
-    // Blocks that were put together elsewhere.
+    // Adds blocks that were put together elsewhere.
     void AddBlock(ByteSpan block) { _block.insert(_block.end(), block.begin(), block.end()); }
     void Flush(Transport& transport, const std::function<void(ByteSpan, int channel)>& send);
 
@@ -40,12 +41,12 @@ private:
     std::vector<ByteBuffer> _unreliable;
 };
 
-// Puts the pieces of blocks together again.
+// Puts the pieces of blocks back together.
 class Inbox {
 public:
     explicit Inbox(size_t largestBlock) : _largestBlock(largestBlock) {}
 
-    // Whether the piece completes a block, which then stands in `block`. Throws WireError when a block
+    // Returns whether the piece completes a block, which is then in `block`. Throws WireError if a block
     // grows too large.
     bool Add(ByteSpan piece, ByteBuffer& block);
 

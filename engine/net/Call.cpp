@@ -50,7 +50,7 @@ void Call::Run(NetworkComponent& component, Connection& from, WireReader& reader
         try {
             function(component, arriving);
         } catch (const WireError& error) {
-            if (arriving.isRead) throw; // the function's own
+            if (arriving.isRead) throw; // it is the function's own
             malformed = error.what();
         }
     });

@@ -1,4 +1,4 @@
-// The network calls of component classes: plain member functions, listed once in the class's description.
+// Component classes' network calls: plain member functions, listed once in the class's description.
 //
 //     COMPONENT_CLASS(Door) {
 //         COMMAND(CmdToggle, AnyClient);
@@ -6,7 +6,8 @@
 //         TARGET(TargetHint);
 //     }
 //
-// On the wire a call is its place in the class's list, the base class's calls first, then its arguments.
+// On the wire, a call is its place in the class's list, which starts with the base class's calls, followed by
+// its arguments.
 #pragma once
 
 #include "engine/data/Type.h"
@@ -27,7 +28,7 @@ struct ArrivingCall {
     WireReader& reader;
     bool isRead = false;
 
-    void FinishReading(); // throws WireError when bytes are left
+    void FinishReading(); // throws WireError if bytes are left
 };
 
 struct Call {
@@ -42,11 +43,11 @@ struct Call {
     uint8_t index = 0;                                                     // in the class's table
 
     void Write(WireWriter& writer, const NetworkComponent& component, const void* const* values) const;
-    // Runs the function as game code. Throws WireError when the arguments cannot be read.
+    // Runs the function as game code. Throws WireError if the arguments can't be read.
     void Run(NetworkComponent& component, Connection& from, WireReader& reader) const;
 };
 
-// To that client; without one, to all that the call's table says.
+// To that client, or without one to everybody that the call's table specifies.
 void SendCall(NetworkComponent& component, const Call* call, Connection* target,
               const void* const* arguments);
 
@@ -57,7 +58,7 @@ T ReadArgument(WireReader& reader) {
     return value;
 }
 
-// The calls of one class, those of its base class first.
+// A class's calls, starting with its base class's.
 class CallTable {
 public:
     std::vector<const Call*> calls;
@@ -66,13 +67,13 @@ public:
     static const CallTable* Find(const Class& type);
     void Add(const Call*& slot, Call call);
 
-    // Every function that is sent somewhere must stand in its class's table. The program ends at its start
-    // when one is missing.
+    // Every function that is sent anywhere must be in its class's table. If one is missing, the program ends
+    // at startup.
     static bool Expect(const Call* const& slot, const char* function);
 };
 
-// What the templates know of a function. A first parameter of type Connection& is no argument: it is the
-// client that a target call goes to, the server on that client, or the sender of a command.
+// What the templates know about a function. A first parameter of type Connection& isn't an argument: it is
+// the client that a target call goes to, the server on that client, or a command's sender.
 template <auto Function>
 struct CallSlot {
     static inline const Call* call = nullptr;
@@ -91,12 +92,12 @@ struct CallFunction {
                 options,
                 {types, sizeof...(Arguments)},
                 [](NetworkComponent& component, ArrivingCall& arriving) {
-                    // The braces read the arguments in their order.
+                    // Braces, so that the arguments are read in order.
                     Execute{component, arriving, ReadArgument<std::decay_t<Arguments>>(arriving.reader)...};
                 }};
     }
 
-    // Arguments are converted here, so that wrong ones don't compile.
+    // Converts arguments here, so that wrong ones don't compile.
     static void Send(NetworkComponent& component, Connection* target,
                      const std::decay_t<Arguments>&... arguments) {
         const void* values[] = {&arguments..., nullptr};

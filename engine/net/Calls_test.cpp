@@ -1,4 +1,4 @@
-// Who gets a call, what it carries, and what becomes of calls that go wrong.
+// Who gets a call, what it carries, and what happens to calls that go wrong.
 #include "engine/data/Wire.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkIdentity.h"
@@ -76,7 +76,7 @@ struct Game {
     Bell& BellOf(size_t member) {
         return crew[member].Do([]() -> Bell& { return *GameObject::Find<Bell>(); });
     }
-    // What the host, the owner and the third one have heard since the last time.
+    // What the host, the owner and the third member have heard since the last call.
     std::vector<std::string> Heard() {
         crew.Run(0.1);
         std::vector<std::string> all;
@@ -87,7 +87,7 @@ struct Game {
 using Texts = std::vector<std::string>;
 }
 
-TEST_CASE("calls reach those they are meant for, with absent, empty and unknown values") {
+TEST_CASE("calls reach everyone they are meant for, with absent, empty and unknown values") {
     Game game;
     Bell& bell = game.bell;
     NetworkIdentity& unknown = game.host.Do(
@@ -110,7 +110,7 @@ TEST_CASE("calls reach those they are meant for, with absent, empty and unknown 
     CHECK(game.Heard() == Texts{"others 4 bytes at home ", "yours ", "others 3 bytes "});
 }
 
-TEST_CASE("changes wait for the send interval, unless a call takes them along") {
+TEST_CASE("changes wait for the send interval, unless a call sends them earlier") {
     Game game;
     Bell& copy = game.BellOf(1);
     game.host.Do([&] {
@@ -118,7 +118,7 @@ TEST_CASE("changes wait for the send interval, unless a call takes them along") 
         game.bell.rings = 1;
     });
     game.crew.Run(0.2);
-    CHECK(copy.rings == 1); // the first one for long
+    CHECK(copy.rings == 1); // the first one in a long time
     for (int i = 2; i < 20; ++i, game.crew.Run(0.02)) game.host.Do([&] { game.bell.rings = i; });
     CHECK(copy.rings == 1);
     game.host.Do([&] {
@@ -161,9 +161,9 @@ TEST_CASE("large calls arrive whole, and too large ones fail where they are sent
     CHECK(game.Heard() == Texts{"524288 bytes ", "16777216 bytes ", ""});
 }
 
-TEST_CASE("calls on the wrong side and without right do nothing but say so") {
+TEST_CASE("calls on the wrong side or without permission do nothing but say so") {
     Game game;
-    // Calls that no fair peer sends, by their place in the class's list.
+    // Calls that no honest peer sends, by their place in the class's list.
     auto message = [&](uint8_t call) {
         WireWriter content;
         content.Fixed16(SessionMessage::Call);
@@ -208,7 +208,7 @@ TEST_CASE("calls on the wrong side and without right do nothing but say so") {
     CHECK(game.Heard() == Texts{"tuned 2 ", "", ""});
     CHECK(game.host.log.size() == 2);
 
-    // Who owned it until now could not know better.
+    // The previous owner couldn't know better.
     game.host.log.clear();
     for (int owner : {2, 1}) {
         game.host.Do(
@@ -220,7 +220,7 @@ TEST_CASE("calls on the wrong side and without right do nothing but say so") {
     CHECK(game.host.log.empty());
 }
 
-TEST_CASE("a message type's id comes from its full name alone") {
+TEST_CASE("a message type's id is made from its full name alone") {
     CHECK(HashMessageName("VersionAuthenticator::VersionRequest") ==
           HashMessageName("VersionAuthenticator+VersionRequest"));
     CHECK(HashMessageName("a") == (0xE40C ^ 0x292C)); // 32-bit FNV-1a of "a" is E40C292C

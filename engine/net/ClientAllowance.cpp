@@ -22,7 +22,7 @@ void ClientAllowance::Refill() {
     std::erase_if(_shares, [&](const Share& share) { return !share.client && share.left == _most; });
 }
 
-// A new client gets the least that somebody from its address has left behind.
+// A new client gets the smallest allowance that anybody from its address has left behind.
 ClientAllowance::Share& ClientAllowance::ShareOf(const Connection& client) {
     Share* leftBehind = nullptr;
     for (Share& share : _shares) {
@@ -36,8 +36,8 @@ ClientAllowance::Share& ClientAllowance::ShareOf(const Connection& client) {
     return *leftBehind;
 }
 
-// Hands and power tools strike up to three times a second. After a line was silent until it almost counted as lost,
-// everything they struck in the meantime arrives at once.
+// Hands and power tools strike up to three times a second. When a line that was almost given up as lost
+// recovers, everything that was struck in the meantime arrives at once.
 ClientAllowance& ClientAllowance::Work() {
     struct Work : ClientAllowance {
         Work() : ClientAllowance(5, 100) {}

@@ -1,9 +1,9 @@
-// How much of something each client may use. It refills all the time, and some can be saved up.
+// How much of something each client can use. It refills constantly, and some can be saved up.
 //
-//     if (!ClientAllowance::Work().Take(sender)) return; // at the beginning of a command
+//     if (!ClientAllowance::Work().Take(sender)) return; // at the start of a command
 //
-// What a client has used up stays with its address, so leaving and joining again gains nothing. Friends who share an
-// address don't hold each other up: each has an allowance of their own.
+// Usage stays with the client's address, so there is nothing to gain from leaving and rejoining. Friends who
+// share an address don't hold each other up, since each has their own allowance.
 #pragma once
 
 #include "engine/objects/Object.h"
@@ -17,7 +17,7 @@ class ClientAllowance {
 public:
     ClientAllowance(double perSecond, double most) : _perSecond(perSecond), _most(most) {}
 
-    // False if nothing is left. Taking more than is left is fine, but has to refill first.
+    // False if nothing is left. Taking more than is left works, but then it has to refill first.
     bool Take(const Connection& client, double amount = 1);
 
     // For everything that makes the server create, break or move a lot: each dig, hit and peel takes one.

@@ -6,7 +6,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("leaving and joining again refills no allowance, and friends at one address each have their own") {
+TEST_CASE("leaving and rejoining refills no allowance, and friends at one address each have their own") {
     TestContent content{{"Prefabs/Player", R"({"components": {"NetworkIdentity": {"loose": true}}})"}};
     Crew crew(2, content.path);
     std::string home = crew[1].transport.Host();

@@ -23,7 +23,7 @@ using Clock = std::chrono::steady_clock;
 struct State {
     std::map<uint32_t, NetworkIdentity*> spawned;
     NetworkIdentity* localPlayer = nullptr;
-    bool expected = false; // their scene is there
+    bool expected = false; // their scene is loaded
     bool ready = false;
 };
 PeerLocal<State> s_state;
@@ -74,8 +74,8 @@ static bool HasEnoughOf(const GameObject& original) {
                    }) >= most;
 }
 
-// Makes an object that the server has spawned, or takes the one that waits in the scene. What isn't loose stays as the
-// scene has it.
+// Creates an object that the server has spawned, or takes the one that waits in the scene. Objects that
+// aren't loose stay as the scene has them.
 static NetworkIdentity* MakeObject(WireReader& reader, NetworkIdentity* known) {
     uint64_t sceneId = reader.Fixed64();
     uint32_t assetId = reader.Fixed32();
@@ -88,7 +88,7 @@ static NetworkIdentity* MakeObject(WireReader& reader, NetworkIdentity* known) {
 
     auto place = [&](NetworkIdentity& identity) {
         identity.transform.SetPose(IsInWorld(position) ? position : Vector3(), rotation);
-        constexpr float Largest = 10; // what is larger would touch the whole world
+        constexpr float Largest = 10; // anything larger would touch the whole world
         identity.transform.SetLocalScale(scale.Length() < Largest ? scale : Vector3(1, 1, 1));
     };
     if (sceneId) {
@@ -101,7 +101,7 @@ static NetworkIdentity* MakeObject(WireReader& reader, NetworkIdentity* known) {
         World::Current().PlaceInScene(object, &Scenes::Active());
         place(*object.Get<NetworkIdentity>());
         World::Current().UpdateActivity({&object});
-        return object.Get<NetworkIdentity>(); // none when its Awake has destroyed it
+        return object.Get<NetworkIdentity>(); // null if its Awake has destroyed it
     }
     LogError("[NetworkClient] the server spawned an object that is unknown here, or too many: scene id {}, "
              "asset id {}",
@@ -109,8 +109,8 @@ static NetworkIdentity* MakeObject(WireReader& reader, NetworkIdentity* known) {
     return nullptr;
 }
 
-// Each new thing costs the more time, the more there are where it stands: with enough of them in one message, a modified
-// server would keep this frame from ending. An honest world has some hundred, made within a second.
+// Each new object takes longer, the more there are around it: with enough of them in one message, a modified
+// server could keep this frame from ever ending. An honest world has a few hundred, created within a second.
 static bool IsTooMuch(Clock::time_point begin) {
     constexpr size_t MostObjects = 4000;
     constexpr auto Longest = std::chrono::seconds(30);
@@ -119,8 +119,8 @@ static bool IsTooMuch(Clock::time_point begin) {
            (Peer::Current().options.realTime && Clock::now() - begin > Longest);
 }
 
-// In a batch, all objects exist with their state before the first change hook, and all change hooks run
-// before the first OnClientStart.
+// Within a batch, all objects exist with their state before the first change hook runs, and all change hooks
+// run before the first OnClientStart.
 void ClientObjects::ReceiveObjects(WireReader& reader) {
     State& state = *s_state;
     if (!state.expected) throw WireError("objects without a scene");
@@ -136,7 +136,7 @@ void ClientObjects::ReceiveObjects(WireReader& reader) {
         }
         auto netId = uint32_t(reader.VarUint());
         bool owned = reader.Bool(), isPlayer = reader.Bool();
-        if (NetworkServer::IsActive()) { // the host has its objects already
+        if (NetworkServer::IsActive()) { // the host already has its objects
             if (NetworkIdentity* identity = NetworkServer::Find(netId))
                 objects.push_back({identity, owned, isPlayer});
             continue;
@@ -144,8 +144,8 @@ void ClientObjects::ReceiveObjects(WireReader& reader) {
         NetworkIdentity* identity = MakeObject(reader, Find(netId));
         ByteSpan itsState = reader.Raw(reader.VarUint() - 1);
         if (identity) identity->WakeAll();
-        if (!identity || !identity->IsAlive()) continue; // its Awake may have destroyed it
-        // Known under two ids, it would be gone under one of them only.
+        if (!identity || !identity->IsAlive()) continue; // its Awake can have destroyed it
+        // If it were known by two ids, only one of them would be removed with it.
         if (identity->_spawned) state.spawned.erase(identity->_netId);
         identity->_netId = netId;
         identity->_spawned = true;
@@ -155,7 +155,7 @@ void ClientObjects::ReceiveObjects(WireReader& reader) {
         states.push_back(itsState);
     }
 
-    // The first batch is the whole world: what else is left of an earlier scene has ended meanwhile.
+    // The first batch is the whole world, so anything left of an earlier scene has ended in the meantime.
     if (!state.ready && !NetworkServer::IsActive() && state.spawned.size() > objects.size())
         for (auto& [netId, identity] : std::map(state.spawned))
             if (std::none_of(objects.begin(), objects.end(),
@@ -179,7 +179,7 @@ void ClientObjects::ReceiveObjects(WireReader& reader) {
 }
 
 void ClientObjects::StartObjects(const std::vector<Starting>& objects) {
-    // Hooks may destroy some, or end the session.
+    // Hooks can destroy some, or end the session.
     auto isThere = [](const Starting& object) { return object.identity && object.identity->_spawned; };
     for (const Starting& object : objects)
         if (isThere(object)) s_state->spawned[object.identity->_netId] = object.identity.Get();
@@ -203,7 +203,7 @@ void ClientObjects::SetOwned(NetworkIdentity& identity, bool owned) {
         identity.CallEach("OnAuthorityLost", &NetworkComponent::OnAuthorityLost);
 }
 
-// The object is about to be destroyed, or the session ends.
+// The object is about to be destroyed, or the session is ending.
 void ClientObjects::Remove(NetworkIdentity& identity) {
     State& state = *s_state;
     if (std::exchange(identity._started, false))
@@ -235,7 +235,7 @@ void ClientObjects::SendCommand(NetworkComponent& component, const Call& call, c
 
 void ClientObjects::ReceiveCall(WireReader& reader) {
     NetworkIdentity* identity = Find(uint32_t(reader.VarUint()));
-    if (!identity) return; // it has ended here, or an unreliable call overtook it
+    if (!identity) return; // it has been removed here, or an unreliable call overtook it
     size_t component = reader.Byte(), number = reader.Byte();
     Ref<NetworkComponent> target;
     if (component < identity->_components.size()) target = identity->_components[component];

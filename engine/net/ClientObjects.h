@@ -1,5 +1,5 @@
-// The objects that the server has spawned on this client, and what it tells about them. Game code reaches
-// them through NetworkClient.
+// The objects that the server has spawned on this client, and the news it sends about them. Game code uses
+// NetworkClient instead.
 #pragma once
 
 #include "engine/net/Message.h"
@@ -12,12 +12,12 @@ class ClientObjects {
 public:
     static const std::map<uint32_t, NetworkIdentity*>& All();
     static NetworkIdentity* Find(uint32_t netId);
-    static NetworkIdentity* LocalPlayer(); // of a client that is no host
+    static NetworkIdentity* LocalPlayer(); // of a client that isn't the host
 
-    static bool AreThere(); // the server has sent the world
-    static void Expect();   // it will send another one
+    static bool AreThere(); // whether the server has sent the world
+    static void Expect();   // the server will send another world
 
-    static bool Receive(MessageId id, WireReader& reader); // false when the message is about something else
+    static bool Receive(MessageId id, WireReader& reader); // false if the message is about something else
     static void SendCommand(NetworkComponent& component, const Call& call, const void* const* arguments);
     static void Remove(NetworkIdentity& identity); // it is about to be destroyed
     static void RemoveAll();

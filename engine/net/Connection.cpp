@@ -8,7 +8,7 @@
 #include "engine/objects/Time.h"
 
 namespace {
-// A client's block holds the commands of one frame; the server's first one holds the whole world.
+// A client's block holds one frame's commands; the server's first one holds the whole world.
 constexpr size_t LargestClientBlock = 16 * LargestFromClient, LargestServerBlock = 16 * LargestFromServer;
 constexpr size_t RoomForHead = 64; // of a message: ids and the like
 constexpr int MalformedLimit = 8, RefusalsTold = 20;
@@ -67,7 +67,7 @@ void Connection::Refuse(const std::string& what, const char* reason) {
 }
 
 void Connection::CountMalformed(const char* reason) {
-    if (_malformed == MalformedLimit) return; // it is about to go
+    if (_malformed == MalformedLimit) return; // it is about to be disconnected
     LogWarning("[Connection] {} sent a malformed message: {}",
                _side == ToServer ? "the server" : "client " + std::to_string(id), reason);
     if (++_malformed == MalformedLimit) Disconnect();

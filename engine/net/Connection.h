@@ -1,6 +1,7 @@
-// One client, as the server sees it; on a client, its connection to the server.
+// A client, as the server sees it; on a client, its connection to the server.
 //
-// It ends when the connection does: keep a Ref<Connection> over frames, it then reads none.
+// It is destroyed when the connection ends. To keep it across frames, use a Ref<Connection>, which then
+// becomes null.
 #pragma once
 
 #include "engine/net/Message.h"
@@ -27,7 +28,7 @@ public:
     bool IsReady() const { return _ready; } // it has the world's objects, and gets their state and calls
 
     NetworkIdentity* Player() const { return _player; }
-    const std::vector<NetworkIdentity*>& Owned() const { return _owned; } // in the order they came to it
+    const std::vector<NetworkIdentity*>& Owned() const { return _owned; } // in the order it got them
     double RoundTrip() const { return _roundTrip; }                       // seconds
     double SilentFor() const;                                             // seconds since it was last heard
 
@@ -36,9 +37,9 @@ public:
         SendMessage(MessageIdOf<T>, TypeOf<T>(), &message, channel);
     }
 
-    // Ends the connection, after so many real seconds. What was sent before still leaves.
+    // Ends the connection, after `delay` real seconds. Messages sent earlier still go out.
     void Disconnect(double delay = 0);
-    bool IsEnding() const { return _disconnectAt >= 0; } // Disconnect was called
+    bool IsEnding() const { return _disconnectAt >= 0; } // Disconnect has been called
 
 private:
     friend class Authenticator;
@@ -52,24 +53,24 @@ private:
     void SendMessage(MessageId id, const Type& type, const void* message, Channel channel);
     void Write(std::span<const uint8_t> message, Channel channel = Channel::Reliable);
     void WriteNow(std::span<const uint8_t> message, Channel channel = Channel::Reliable);
-    void Release(); // what was held back
+    void Release(); // sends what was held back
     void CountMalformed(const char* reason);
-    void Refuse(const std::string& what, const char* reason); // logs it, unless it refused much already
+    void Refuse(const std::string& what, const char* reason); // logs it, unless it has refused a lot already
 
-    struct Traffic; // what waits to be sent, and pieces of what arrives
+    struct Traffic; // data waiting to be sent, and pieces of data that is arriving
     std::unique_ptr<Traffic> _traffic;
 
     const Side _side;
     const bool _local;
     bool _authenticated = false;
     bool _ready = false;
-    bool _joining = false; // its player is being made: all else waits until it has been sent the world
-    bool _holding = false; // objects are being spawned: all else waits until they have been sent
+    bool _joining = false; // its player is being made: everything else waits until it has been sent the world
+    bool _holding = false; // objects are being spawned: everything else waits until they have been sent
     NetworkIdentity* _player = nullptr;
     std::vector<NetworkIdentity*> _owned;
     double _roundTrip = 0;
     double _heardAt;
-    int _malformed = 0;        // messages that could not be read
-    int _refused = 0;          // messages that it may not send
-    double _disconnectAt = -1; // not asked for
+    int _malformed = 0;        // messages that couldn't be read
+    int _refused = 0;          // messages that it wasn't allowed to send
+    double _disconnectAt = -1; // -1: not asked for
 };

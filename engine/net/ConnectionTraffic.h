@@ -7,7 +7,7 @@
 struct Connection::Traffic {
     Outbox outbox;
     Inbox inbox;
-    ByteBuffer held; // messages that wait until others have been sent before them
+    ByteBuffer held; // messages that have to wait until others have been sent
 
     explicit Traffic(size_t largestBlock) : inbox(largestBlock) {}
 };

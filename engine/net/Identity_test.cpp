@@ -1,4 +1,4 @@
-// By what networked objects are known, in sessions and in saved worlds.
+// How networked objects are identified, in sessions and in saved worlds.
 #include "engine/base/Hash.h"
 #include "engine/data/Json.h"
 #include "engine/net/NetworkIdentity.h"
@@ -11,7 +11,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("scene objects are known by ids and names, never by what stands beside them") {
+TEST_CASE("scene objects are known by ids and names, never by their neighbours") {
     auto scene = [](const std::string& objects) {
         return TestContent{
             {"Prefabs/Door", R"({"components": {"NetworkIdentity": {"loose": true}}, "children": [
@@ -35,7 +35,7 @@ TEST_CASE("scene objects are known by ids and names, never by what stands beside
     CHECK_THROWS_AS(ids(scene(doors + R"(, {"name": "South", "template": "Prefabs/Door"})")), JsonError);
 }
 
-TEST_CASE("a template that was moved keeps the id that it states") {
+TEST_CASE("a template that was moved keeps the id that it specifies") {
     TestContent content{
         {"Prefabs/New/Crate",
          R"({"assetId": "Prefabs/Crate", "components": {"NetworkIdentity": {"loose": true}}})"},
@@ -64,7 +64,7 @@ protected:
 COMPONENT_CLASS(Sleeper) {}
 }
 
-TEST_CASE("a component on an inactive object is awake before its session begins") {
+TEST_CASE("a component on an inactive object is awake before its session starts") {
     TestContent content{
         {"Prefabs/Player", R"({"components": {"NetworkIdentity": {"loose": true}}, "children": [
                                                {"active": false, "components": {"Sleeper": {}}}]})"}};

@@ -20,7 +20,7 @@ namespace {
 struct Diary {
     std::string text;
 };
-PeerLocal<Diary> s_diary; // of all that happens on a peer
+PeerLocal<Diary> s_diary; // of everything that happens on a peer
 
 struct Greeting {
     std::optional<std::string> text;
@@ -67,7 +67,7 @@ class WorldManager : public NetworkManager {
 
 public:
     WorldManager() { onlineScene = "World"; }
-    bool handOver = false; // what a leaving client owns, to the host
+    bool handOver = false; // gives everything that a leaving client owns to the host
 
 protected:
     void OnStartClient() override {
@@ -120,7 +120,7 @@ TestContent WorldContent() {
 }
 }
 
-TEST_CASE("a joiner gets the scene, then all objects with their state, then their hooks") {
+TEST_CASE("a joiner gets the scene, then all objects with their state, then their hooks run") {
     TestContent content = WorldContent();
     Crew<WorldMember> crew(1, content.path);
     WorldMember& host = crew.Host();
@@ -135,7 +135,7 @@ TEST_CASE("a joiner gets the scene, then all objects with their state, then thei
           "Player:client Player:client Player:gained Player:player ");
 }
 
-TEST_CASE("copies of a template in a scene keep their networked parts apart") {
+TEST_CASE("copies of a template in a scene keep their networked parts separate") {
     TestContent content{
         {"Prefabs/Player", R"({"components": {"NetworkIdentity": {"loose": true}, "Machine": {}}})"},
         {"Prefabs/Desk",
@@ -155,7 +155,7 @@ TEST_CASE("copies of a template in a scene keep their networked parts apart") {
     CHECK(places(crew[1]) == places(crew.Host()));
 }
 
-TEST_CASE("a server moves and ends what is loose, and nothing else") {
+TEST_CASE("a server moves and removes loose objects, and nothing else") {
     const char* shelf = R"({"components": {"NetworkIdentity": {}, "Machine": {}}})";
     TestContent content{{"Prefabs/Player", R"({"components": {"NetworkIdentity": {"loose": true}}})"},
                         {"Prefabs/Shelf", shelf},
@@ -187,7 +187,7 @@ TEST_CASE("a server moves and ends what is loose, and nothing else") {
     CHECK(!joiner.Find("ball"));
 }
 
-TEST_CASE("what a modified server spawns under two ids ends under both") {
+TEST_CASE("an object that a modified server spawns under two ids is removed under both") {
     TestContent content = WorldContent();
     Crew<WorldMember> crew(2, content.path);
     Machine& machine = *crew[1].Find("a");
@@ -208,7 +208,7 @@ TEST_CASE("what a modified server spawns under two ids ends under both") {
     });
 }
 
-TEST_CASE("clients make no more objects than they can bear") {
+TEST_CASE("clients create no more objects than they can handle") {
     TestContent content{
         {"Prefabs/Player", R"({"components": {"NetworkIdentity": {"loose": true}}})"},
         {"Prefabs/Cart", R"({"components": {"NetworkIdentity": {"loose": true, "most": 3}}})"},
@@ -229,7 +229,7 @@ TEST_CASE("clients make no more objects than they can bear") {
     CHECK(crew[1].Logged("more objects than any world"));
 }
 
-TEST_CASE("objects change their owner, also when it leaves") {
+TEST_CASE("objects change owners, even when the owner leaves") {
     TestContent content = WorldContent();
     Crew<WorldMember> crew(3, content.path);
     WorldMember &host = crew.Host(), &first = crew[1], &second = crew[2];
@@ -241,7 +241,7 @@ TEST_CASE("objects change their owner, also when it leaves") {
     auto connection = [&](int id) { return host.Do([&] { return NetworkServer::FindConnection(id); }); };
     for (int i = 0; i < 3; ++i) crew[size_t(i)].TakeDiary();
 
-    // Only the owner may send commands that are not for any client.
+    // Only the owner can send commands that aren't marked AnyClient.
     give(a, connection(1));
     CHECK(first.TakeDiary() == "a:gained ");
     for (WorldMember* member : {&first, &second})
@@ -257,7 +257,7 @@ TEST_CASE("objects change their owner, also when it leaves") {
     CHECK(second.TakeDiary() == "a:lost ");
     CHECK(host.TakeDiary() == "a:hook+ a:gained ");
 
-    // What the notice of a lost connection hands over survives it.
+    // Anything that is handed over when a connection is lost survives it.
     Ref<Machine> kept = &a, lost = &b;
     give(a, connection(1));
     give(b, connection(2));
@@ -299,7 +299,7 @@ TEST_CASE("messages reach everyone, and the server takes its clients to another 
         CHECK(fmt::format("{}", fmt::join(crew[i].log, "\n")) == "");
     }
 
-    // Whoever is sent away still hears why.
+    // Clients that are sent away are still told why.
     crew[1].TakeDiary();
     crew.Host().Do([] {
         Connection& client = *NetworkServer::FindConnection(1);
@@ -379,7 +379,7 @@ struct GuardedMember : WorldMember {
 };
 }
 
-TEST_CASE("only those who are accepted get in, and who leaves finds itself in the menu") {
+TEST_CASE("only accepted clients get in, and those that leave end up in the menu") {
     TestContent content{{"Scenes/Menu", R"({"objects": []})"}};
     Crew<GuardedMember> crew(2, content.path);
     CHECK(crew.Host().TakeDiary() == "welcome in ");
@@ -391,7 +391,7 @@ TEST_CASE("only those who are accepted get in, and who leaves finds itself in th
     CHECK(stranger.Do([] { return Scenes::Active().name; }) == "Menu");
     CHECK(!stranger.InWorld());
 
-    // A client whose program has ended is missed after a while.
+    // A client whose program has ended is noticed after a while.
     GuardedMember& vanishing = crew.Join();
     crew.RunUntil([&] { return vanishing.InWorld(); }, 1);
     auto connections = [&] { return crew.Host().Do([] { return NetworkServer::Connections().size(); }); };
@@ -407,13 +407,13 @@ TEST_CASE("only those who are accepted get in, and who leaves finds itself in th
     CHECK(crew[1].TakeDiary() == "out stopped ");
     for (size_t i = 0; i < 2; ++i) CHECK(crew[i].Do([] { return Scenes::Active().name; }) == "Menu");
 
-    // Both can begin anew.
+    // Both can start again.
     crew.Host().Do([] { NetworkManager::Instance().StartHost(); });
     crew[1].Do([&] { NetworkManager::Instance().StartClient(crew.Host().transport.Host()); });
     crew.RunUntil([&] { return crew.Host().InWorld() && crew[1].InWorld(); }, 2);
 }
 
-TEST_CASE("all peers share the host's clock, which never runs back") {
+TEST_CASE("all peers share the host's clock, which never runs backwards") {
     TestContent content{{"Scenes/Menu", R"({"objects": []})"}};
     Crew crew(1, content.path);
     crew.Run(3);

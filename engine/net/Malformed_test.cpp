@@ -1,4 +1,4 @@
-// Damaged, cut and made-up messages at every reader, while the session goes on.
+// Damaged, truncated and made-up messages for every reader, while the session continues.
 #include "engine/data/Wire.h"
 #include "engine/net/ClientObjects.h"
 #include "engine/net/NetworkClient.h"
@@ -139,7 +139,7 @@ TEST_CASE("whatever a client or a server sends, the other side plays on") {
     CHECK(honest.log.empty());
 }
 
-TEST_CASE("a server's list ends somewhere") {
+TEST_CASE("a server's list has to end somewhere") {
     TestContent content = RadioContent();
     Crew crew(2, content.path);
     crew.Host().Do([] { NetworkServer::Spawn(Instantiate(*Assets::LoadTemplate("Prefabs/Radio"))); });

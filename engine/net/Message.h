@@ -1,4 +1,4 @@
-// Messages: described records that travel outside any object, each to the one handler of its type.
+// Messages: described records that don't belong to any object. Each type has one handler.
 //
 //     struct WorldSeedMessage { int value = 0; bool legacy = false; RECORD(WorldSeedMessage); };
 //     DESCRIBE_RECORD(WorldSeedMessage, value, legacy)
@@ -6,8 +6,8 @@
 //     NetworkClient::OnMessage<WorldSeedMessage>([](const WorldSeedMessage& message) { … });
 //     connection.Send(WorldSeedMessage{seed, false});
 //
-// On the wire a message begins with a 16-bit id, made from the type's name. Two types with the same id end
-// the program at its start.
+// On the wire, a message starts with a 16-bit id made from the type's name. If two types have the same id,
+// the program ends at startup.
 #pragma once
 
 #include "engine/base/Hash.h"
@@ -18,15 +18,15 @@
 
 enum class Channel : int {
     Reliable,  // arrives, in order with everything else that is reliable
-    Unreliable // may be lost or overtake others; large ones travel reliably
+    Unreliable // can be lost or overtake others; large ones are sent reliably
 };
 
-// Whether a handler also hears connections that have not been authenticated yet.
+// Whether a handler also gets messages from connections that haven't been authenticated yet.
 enum class Hears { Authenticated, Everyone };
 
 using MessageId = uint16_t;
 
-// A nested type's name is joined by a plus sign.
+// A nested type's name is joined with a plus sign.
 constexpr MessageId HashMessageName(std::string_view name) {
     size_t nested = name.find("::");
     uint32_t hash = Fnv1a32(name.substr(0, nested));

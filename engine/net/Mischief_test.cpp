@@ -1,4 +1,4 @@
-// Networked objects whose hooks and calls do whatever comes to their mind, on the host and its clients.
+// Networked objects whose hooks and calls do whatever comes to mind, on the host and its clients.
 #include "engine/math/Random.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkIdentity.h"
@@ -114,7 +114,7 @@ void Imp::PlayAnyway() {
         if (random.Int(0, 50) == 0) NetworkManager::Instance().ChangeScene("Den");
         break;
     case 10: NetworkServer::Spawn(imp.gameObject, &connection); break;
-    case 11: imp.transform.SetParent(&all[0]->transform); break; // then it ends with that one
+    case 11: imp.transform.SetParent(&all[0]->transform); break; // it is then destroyed with that one
     }
 }
 
@@ -172,7 +172,7 @@ TEST_CASE("whatever networked objects do, their hooks come in pairs, and all pee
             }
             s_quiet = false;
         }
-        REQUIRE(s_wrongLine.load() == 0); // where it was not as expected
+        REQUIRE(s_wrongLine.load() == 0); // the line where something was not as expected
     }
     CHECK(populated > 20);
 }

@@ -15,8 +15,8 @@ namespace {
 constexpr float WorldReach = 10'000; // metres from the middle, along each axis
 constexpr float StepsInMetre = 1024;
 constexpr int PartBits = 12, PartSteps = (1 << PartBits) - 1;
-constexpr float LargestPart = 0.70710678f; // of all but the largest number of a rotation
-constexpr size_t LargestMessage = 1100;    // bytes that surely travel in one piece
+constexpr float LargestPart = 0.70710678f; // of all but a rotation's largest number
+constexpr size_t LargestMessage = 1100;    // bytes that are sure to be sent in one piece
 
 uint64_t Pack(Quaternion rotation) {
     const float numbers[] = {rotation.x, rotation.y, rotation.z, rotation.w};
@@ -26,7 +26,7 @@ uint64_t Pack(Quaternion rotation) {
     uint64_t packed = largest;
     for (size_t i = 0; i < 4; ++i) {
         if (i == largest) continue;
-        float part = (numbers[largest] < 0 ? -numbers[i] : numbers[i]) / LargestPart; // q and −q are the same
+        float part = (numbers[largest] < 0 ? -numbers[i] : numbers[i]) / LargestPart; // q and -q are the same
         packed = packed << PartBits | uint64_t(Clamp01(part * 0.5f + 0.5f) * PartSteps + 0.5f);
     }
     return packed;
@@ -100,7 +100,7 @@ void MovingPoses::Receive(WireReader& reader) {
         TypeOf<MovingPose>().Read(reader, &pose);
         NetworkIdentity* identity = netId <= UINT32_MAX ? NetworkClient::Find(uint32_t(netId)) : nullptr;
         if (!identity || number >= identity->Components().size())
-            continue; // it has ended here, or comes soon
+            continue; // it has been removed here, or hasn't arrived yet
         if (auto* object = dynamic_cast<NetworkTransform*>(identity->Components()[number].Get()))
             object->Receive(pose.Unpack(NetworkTransform::Milliseconds()), false);
     }

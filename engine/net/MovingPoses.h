@@ -1,6 +1,6 @@
-// Poses of moving objects, of which the next follow soon. They are half a millimetre or a fiftieth of a degree
-// beside the true ones. All that the server tells of in one frame travels to each client in one message, some
-// 20 bytes an object.
+// Poses of moving objects, soon followed by the next. They are up to half a millimetre or a fiftieth of a
+// degree off. Everything that the server reports in one frame goes to each client in one message, at some 20
+// bytes an object.
 #pragma once
 
 #include "engine/data/Type.h"
@@ -14,15 +14,15 @@ class WireReader;
 struct SentPose {
     Vector3 position;
     Quaternion rotation;
-    uint32_t time = 0; // of the mover: milliseconds of the network clock
+    uint32_t time = 0; // the mover's: milliseconds of the network clock
     uint8_t epoch = 0; // counts teleports and changes of owner,
-    uint8_t run = 0;   // and how often the mover was switched on or reset
+    uint8_t run = 0;   // and how often the mover was enabled or reset
     RECORD(SentPose);
 };
 
 struct MovingPose {
     int x = 0, y = 0, z = 0;
-    uint64_t rotation = 0; // three of its numbers, from which the fourth and largest follows
+    uint64_t rotation = 0; // three of its numbers; the fourth and largest follows from them
     uint16_t time = 0;     // the last bits
     uint8_t epoch = 0, run = 0;
     RECORD(MovingPose);
@@ -33,11 +33,11 @@ struct MovingPose {
 };
 
 struct MovingPoses {
-    // On the server, for all clients but one.
+    // On the server, for all clients except one.
     static void Add(const NetworkTransform& object, const MovingPose& pose, const Connection* except);
     static void Send();
     static void Receive(WireReader& reader); // on a client
 };
 
-// Physics has no room for what is farther away. Neither clients nor hosts may put anything there.
+// Physics can't handle anything farther away. Neither clients nor hosts can put anything there.
 bool IsInWorld(Vector3 position);

@@ -42,16 +42,16 @@ struct MessageHandler {
 using Clock = std::chrono::steady_clock;
 
 struct State {
-    Transport* transport = nullptr; // none on the host
+    Transport* transport = nullptr; // null on the host
     std::vector<Notice> notices;
     std::deque<ByteBuffer> waiting; // messages for later
     size_t waitingBytes = 0;
-    Clock::time_point busySince;  // when this frame began to handle them
+    Clock::time_point busySince;  // when this frame started to handle them
     Clock::time_point restsUntil; // after a frame that they made too long
     bool wasAway = false;         // in the last frame
 
     std::unique_ptr<Connection> server;
-    std::vector<std::unique_ptr<Connection>> ended; // code may still be inside them
+    std::vector<std::unique_ptr<Connection>> ended; // code can still be inside them
     bool connected = false;
     ClientFault fault = ClientFault::Other;
     bool loadingScene = false;
@@ -94,7 +94,7 @@ void NetworkClient::SetHandler(MessageId id, Hears hears, Handler handler) {
         s_client->handlers.erase(id);
 }
 
-// What the server sends
+// Messages from the server
 
 void NetworkClient::Receive(ByteSpan message) {
     State& client = *s_client;
@@ -112,7 +112,7 @@ void NetworkClient::Receive(ByteSpan message) {
             LogWarning("[NetworkClient] dropped {}: nobody handles it", NameOfMessage(id));
             return;
         }
-        std::shared_ptr<MessageHandler> handler = found->second; // held: it may remove itself
+        std::shared_ptr<MessageHandler> handler = found->second; // kept alive, since it can remove itself
         if (!client.server->_authenticated && handler->hears != Hears::Everyone) {
             LogWarning("[NetworkClient] dropped {}: not authenticated", NameOfMessage(id));
             return;
@@ -140,7 +140,7 @@ void NetworkClient::ReceiveScene(WireReader& reader) {
     FinishScene();
 }
 
-// Plain objects of the scene have had their Start before the server hears that the scene is there.
+// Plain objects in the scene have had their Start before the server is told that it is loaded.
 void NetworkClient::FinishScene() {
     s_client->loadingScene = false;
     World::Current().RunStarts();
@@ -203,7 +203,7 @@ void NetworkClient::ReceiveAll() {
     State& client = *s_client;
     client.ended.clear();
     if (!client.transport) {
-        // The first frame at home takes down the other's world: that may be too much, too.
+        // The first frame at home takes down the other player's world, which can be too much as well.
         if (!std::exchange(client.wasAway, false)) Lifeline::LetGo();
         return;
     }
@@ -214,7 +214,7 @@ void NetworkClient::ReceiveAll() {
     HandleWaiting();
     std::vector<Notice> notices;
     notices.swap(client.notices);
-    // A handler may end the session, and even begin another one: the rest is not for that.
+    // A handler can end the session, and even start another, for which the rest isn't meant.
     Connection* server = client.server.get();
     auto handle = [&](ByteSpan message) {
         if (client.server.get() == server) Handle(message);
@@ -225,12 +225,13 @@ void NetworkClient::ReceiveAll() {
         if (notice.kind == Notice::Connected) {
             Peer::Current().Run("network", nullptr, &Connected);
         } else if (notice.kind == Notice::Disconnected) {
-            // What was sent before the end still counts, such as its reason; but no objects without their scene.
+            // Messages sent before the end still count, such as the reason for it; but not objects without
+            // their scene.
             if (std::exchange(client.loadingScene, false)) ClientObjects::RemoveAll();
             client.busySince = client.restsUntil = Clock::now();
             HandleWaiting();
             client.connected = false;
-            server->EndLife(); // what is sent from now on goes nowhere
+            server->EndLife(); // anything sent from now on goes nowhere
             Peer::Current().Run("network", nullptr, [] { NetworkManager::Instance().OnServerGone(); });
         } else {
             try {
@@ -249,9 +250,9 @@ void NetworkClient::ReceiveAll() {
 // While a scene loads, all messages wait.
 static bool MustWait() { return s_client->loadingScene || Clock::now() < s_client->restsUntil; }
 
-// Each message is a piece of game code by itself. A modified server could send so many, or such slow ones, that one
-// frame would last for hours, or each for seconds: the rest waits for as long as these took, so that the player can
-// leave. On a virtual clock the time doesn't count.
+// Each message is a piece of game code of its own. A modified server could send so many, or such slow ones,
+// that one frame would last for hours, or each for seconds. So the rest waits for as long as these took,
+// which lets the player leave. On a virtual clock this time doesn't count.
 void NetworkClient::HandleNow(ByteSpan message) {
     constexpr auto Longest = std::chrono::seconds(1);
     Peer::Current().Run("network", nullptr, [&] { Receive(message); });
@@ -261,7 +262,7 @@ void NetworkClient::HandleNow(ByteSpan message) {
 }
 
 constexpr size_t MostWaitingBytes = 16 * LargestFromServer; // as much as the largest block
-constexpr size_t Overhead = 64;                             // of a message that waits
+constexpr size_t Overhead = 64;                             // of a waiting message
 
 void NetworkClient::Handle(ByteSpan message) {
     State& client = *s_client;

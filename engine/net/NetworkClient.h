@@ -1,5 +1,5 @@
 // The client side of the current peer's session: its connection to the server, and the objects that the
-// server has spawned here. On the host it shares the server's objects.
+// server has spawned here. On the host, it uses the server's objects.
 #pragma once
 
 #include "engine/net/Connection.h"
@@ -14,12 +14,12 @@ class WireReader;
 
 class NetworkClient {
 public:
-    static bool IsActive(); // connected, or on the way
+    static bool IsActive(); // connected, or connecting
     static bool IsConnected();
     static ClientFault Fault();   // why the last attempt failed
-    static bool IsReady();        // the world's objects are there
-    static bool IsLoadingScene(); // Scenes::LoadProgress tells how far it is
-    static Connection& Server();  // throws without a connection
+    static bool IsReady();        // the world's objects have arrived
+    static bool IsLoadingScene(); // Scenes::LoadProgress says how far it is
+    static Connection& Server();  // throws if there is no connection
 
     static NetworkIdentity* LocalPlayer();
     // Objects that have started on the client side, by their net id.
@@ -30,7 +30,7 @@ public:
     static void Send(const T& message, Channel channel = Channel::Reliable) {
         Server().Send(message, channel);
     }
-    // The handler of a message type, until the client stops. A later one replaces it.
+    // Sets the handler of a message type, until the client stops. A later one replaces it.
     template <class T>
     static void OnMessage(std::function<void(const T& message)> handler, Hears hears = Hears::Authenticated) {
         SetHandler(MessageIdOf<T>, hears, [handler = std::move(handler)](WireReader& reader) {
@@ -49,7 +49,7 @@ private:
     friend class NetworkManager;
     friend class OwnClientQueue;
 
-    // Reads a message, and gives what then runs as game code.
+    // Reads a message, and returns what then runs as game code.
     using Handler = std::function<std::function<void()>(WireReader& reader)>;
     static void SetHandler(MessageId id, Hears hears, Handler handler);
 

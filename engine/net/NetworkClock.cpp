@@ -1,6 +1,6 @@
-// Each side sends a ping to the other now and then, with its own time; the answer brings it back with the
-// time of the other. That gives the round trip and, half of it later, the other's clock. Of the last answers,
-// the one that travelled fastest tells the truth best.
+// Now and then, each side sends the other a ping with its own time, and the answer returns it along with the
+// other's time. That gives the round trip and, half of it later, the other's clock. Of the last few answers,
+// the fastest is the most accurate.
 #include "engine/net/NetworkClock.h"
 
 #include "engine/data/Wire.h"
@@ -21,7 +21,7 @@ namespace {
 constexpr double Interval = 1, FirstInterval = 0.1; // between pings, and between the first ones
 constexpr size_t Samples = 10;
 constexpr double Glide = 0.1; // how much faster or slower the clock runs until it is right
-constexpr double Jump = 0.5;  // an error beyond this is corrected at once, if forwards
+constexpr double Jump = 0.5;  // an error larger than this is corrected at once, if it means going forwards
 
 struct Sample {
     double roundTrip, offset;
@@ -29,7 +29,7 @@ struct Sample {
 
 struct State {
     std::deque<Sample> samples;
-    double offset = 0; // of the server's clock from this peer's
+    double offset = 0; // from this peer's clock to the server's
     double lastPing = -1e9;
 };
 PeerLocal<State> s_clock;
@@ -69,7 +69,7 @@ void NetworkClock::Receive(Connection& from, MessageId id, WireReader& reader) {
         return;
     }
     double theirs = reader.Double(), roundTrip = now - sent;
-    constexpr double Longest = 1e9; // seconds that any program runs
+    constexpr double Longest = 1e9; // seconds; no program runs for longer
     if (roundTrip < 0 || roundTrip > 10 || std::abs(theirs) > Longest) return;
     from._roundTrip =
         from._roundTrip == 0 ? roundTrip : from._roundTrip + (roundTrip - from._roundTrip) * 0.2;

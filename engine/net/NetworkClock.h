@@ -7,13 +7,13 @@ class Connection;
 class WireReader;
 
 namespace Network {
-// On a client, the estimate of the server's clock at this moment. It glides and never runs back.
+// On a client, an estimate of the server's clock. It glides, and never runs backwards.
 double Time();
-// When something that is sent now arrives.
+// When something that is sent now will arrive.
 double PredictedTime();
 bool TimeIsKnown();
 
-// The time of a client's request: its stamp if that lies in the last second before now, else now.
+// The time of a client's request: its timestamp if that is within the last second, otherwise now.
 double RequestTime(double stamp);
 }
 

@@ -1,6 +1,6 @@
-// The base of components that the peers of a session share: state that the server writes, and calls between
-// them. Their object has a NetworkIdentity, itself or a parent. All peers must count the same components, so they
-// come with the object's template: one that is added later takes no part, and says so.
+// The base of components that all peers in a session share: state that the server writes, and calls between
+// peers. The object or one of its parents has a NetworkIdentity. All peers must number the components alike,
+// so they come with the object's template: one that is added later isn't networked, and logs a warning.
 //
 //     class Door : public NetworkComponent {
 //         COMPONENT(Door, NetworkComponent);
@@ -18,8 +18,8 @@
 //
 //     Send<&Door::CmdToggle>(Network::Time());
 //
-// What happens to one object arrives in the order in which server code did it. All that the server did in one
-// frame arrives together.
+// Whatever server code does to an object arrives in that order. Everything that the server does in one frame
+// arrives together.
 #pragma once
 
 #include "engine/net/Call.h"
@@ -38,26 +38,26 @@ public:
 
     NetworkIdentity& Identity() const;
     uint32_t NetId() const;                   // 0 while the object is not spawned
-    uint8_t Number() const { return _index; } // among the networked components of its object
+    uint8_t Number() const { return _index; } // among its object's networked components
 
-    // These are false while the object is not spawned. On the host it is on both sides.
+    // These are false while the object is not spawned. On the host both sides are true.
     bool IsServer() const;
     bool IsClient() const;
     bool IsOwner() const; // the object belongs to this peer's client
     bool IsLocalPlayer() const;
-    Connection* Owner() const; // on the server; none when no client owns the object
+    Connection* Owner() const; // on the server; null if no client owns the object
 
-    // How many seconds the server collects changes of state before it sends them. A call on the object takes
-    // them along earlier.
+    // For how many seconds the server collects changes of state before it sends them. A call on the object
+    // sends them earlier.
     float sendInterval = 0;
 
-    // Sends a call. To a command's function that begins with a Connection&, the sender is supplied.
+    // Sends a call. If a command's function starts with a Connection&, the sender is filled in.
     template <auto Function, class... Arguments>
     void Send(Arguments&&... arguments) {
         (void)CallSlot<Function>::expected;
         CallOf<Function>::Send(*this, nullptr, std::forward<Arguments>(arguments)...);
     }
-    // A target call to that client. Without one it goes to the owner.
+    // A target call to that client. Without one, it goes to the owner.
     template <auto Function, class... Arguments>
     requires CallOf<Function>::takesConnection void Send(Connection& target, Arguments&&... arguments) {
         (void)CallSlot<Function>::expected;
@@ -66,23 +66,24 @@ public:
 
 protected:
     // For COMMAND, RPC and TARGET.
-    static constexpr int AnyClient = Call::AnyClient; // the command may come from others than the owner
+    static constexpr int AnyClient = Call::AnyClient; // clients other than the owner can send the command too
     static constexpr int ExcludeOwner = Call::ExcludeOwner;
     static constexpr int Unreliable = Call::Unreliable;
 
-    // Before the first of these, the component is awake, also on an inactive object.
-    virtual void OnServerStart() {} // inside Spawn, before clients hear of the object
+    // By the first of these, the component is awake, even on an inactive object.
+    virtual void OnServerStart() {} // inside Spawn, before clients are told about the object
     virtual void OnServerStop() {}  // the object still counts as alive
-    // Another state takes the place of the running world. What a scene's objects are about to do ends, by default with
-    // all their routines; components whose routines may go on, or that keep more of it than these, say so.
+    // The running world is being replaced by another state. Whatever a scene's objects are about to do ends,
+    // which by default means all their routines. Override it if routines can continue, or if there is more to
+    // end than routines.
     virtual void OnServerReload();
-    virtual void OnClientStart() {} // the object's state is there, and its change hooks have run
+    virtual void OnClientStart() {} // the object's state has arrived, and its change hooks have run
     virtual void OnClientStop() {}
-    virtual void OnAuthorityGained() {} // this peer's client owns the object from now on
+    virtual void OnAuthorityGained() {} // this peer's client now owns the object
     virtual void OnAuthorityLost() {}
     virtual void OnLocalPlayerStart() {}
 
-    // For engine modules: comes inside a change of owner, on the server and the clients concerned.
+    // For engine modules: called inside a change of owner, on the server and the clients concerned.
     virtual void OnOwnerChanged() {}
 
 private:
@@ -92,13 +93,13 @@ private:
     friend class SyncCollection;
     friend class SyncField;
 
-    const Call& FindCall(size_t number); // throws WireError when there is none
+    const Call& FindCall(size_t number); // throws WireError if there is none
 
-    NetworkIdentity* _identity = nullptr; // none until the identity has looked for its components
+    NetworkIdentity* _identity = nullptr; // null until the identity has looked for its components
     const CallTable* _calls = nullptr;
     uint8_t _index = 0; // among the identity's components
 
-    std::vector<SyncField*> _fields; // in declared order, those of the base class first
+    std::vector<SyncField*> _fields; // in declared order, starting with the base class's
     std::vector<SyncCollection*> _collections;
     uint64_t _changedFields = 0;
     uint64_t _changedCollections = 0;

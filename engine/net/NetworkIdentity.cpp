@@ -18,7 +18,7 @@
 
 COMPONENT_CLASS(NetworkIdentity) {
     FIELDS(loose, most);
-    type.order = -10000; // awake before game code may change the tree
+    type.order = -10000; // awake before game code can change the tree
 }
 
 bool NetworkIdentity::IsLoose() const { return loose || gameObject.Get<NetworkTransform>(); }
@@ -64,18 +64,18 @@ void NetworkIdentity::OnDestroying() {
 }
 
 void NetworkIdentity::EndAll(const std::map<uint32_t, NetworkIdentity*>& spawned) {
-    std::vector<Ref<NetworkIdentity>> all; // hooks may destroy some
+    std::vector<Ref<NetworkIdentity>> all; // hooks can destroy some
     for (auto& [netId, identity] : spawned) all.push_back(identity);
     for (Ref<NetworkIdentity>& identity : all) {
         if (identity && !identity->SceneId()) Destroy(identity->gameObject);
-        if (identity) identity->OnDestroying(); // it stays with the scene, or is being destroyed just now
+        if (identity) identity->OnDestroying(); // it stays with the scene, or is being destroyed right now
         if (!identity) continue;
         identity->_netId = 0;
         identity->_owner = nullptr;
     }
 }
 
-// Its components on inactive objects too: they are part of the session from now on.
+// Components on inactive objects too: they are part of the session from now on.
 void NetworkIdentity::WakeAll() {
     Components();
     for (size_t i = 0; i < _components.size(); ++i)
@@ -88,8 +88,8 @@ void NetworkIdentity::CallEach(const char* name, void (NetworkComponent::*hook)(
             Peer::Current().Run(name, component, [&] { (component->*hook)(); });
 }
 
-// State on the wire: a mask of components, their fields, then their collections. In a message of changes,
-// each component's fields and collections follow masks of their own.
+// State on the wire: a mask of components, their fields, then their collections. In a message with changes,
+// masks precede each component's fields and collections.
 
 template <class Visit>
 static void ForEachBit(uint64_t mask, Visit&& visit) {
@@ -142,7 +142,7 @@ void NetworkIdentity::ReadState(WireReader& reader, WaitingHooks& hooks) {
         for (SyncCollection* collection : component->_collections) collection->ReadAll(reader);
 }
 
-// None when one is missing here: what follows cannot be read without it.
+// Empty if one is missing here, since the data after it can't be read without it.
 std::vector<NetworkComponent*> NetworkIdentity::ReadComponents(WireReader& reader) {
     std::vector<NetworkComponent*> components;
     uint64_t mask = reader.VarUint();
@@ -201,7 +201,7 @@ void NetworkIdentity::ReadFields(NetworkComponent& component, uint64_t mask, Wir
     });
 }
 
-// An update is applied in three rounds, so that a change hook sees all of it: fields, collections, hooks.
+// An update is applied in three passes, so that change hooks see all of it: fields, collections, hooks.
 void NetworkIdentity::ReadChanges(WireReader& reader) {
     WaitingHooks hooks;
     std::vector<NetworkComponent*> components = ReadComponents(reader);

@@ -22,7 +22,7 @@ NetworkManager& NetworkManager::Instance() { return **s_instance; }
 NetworkManager* NetworkManager::InstanceOrNone() { return s_instance->Get(); }
 
 void NetworkManager::Awake() {
-    if (*s_instance) return Destroy(gameObject); // the menu scene brings one each time it loads
+    if (*s_instance) return Destroy(gameObject); // the menu scene brings one along each time it loads
     *s_instance = this;
     gameObject.Persist();
     Scenes::Loaded().Add(this, [this](Scene&, Scenes::Mode mode) {
@@ -30,7 +30,7 @@ void NetworkManager::Awake() {
     });
 }
 
-// While it can still be found: the session's last hooks ask for it.
+// While it can still be found, since the session's last hooks ask for it.
 void NetworkManager::OnDestroying() {
     if (InstanceOrNone() != this) return;
     offlineScene.clear();
@@ -40,7 +40,7 @@ void NetworkManager::OnDestroying() {
         StopClient();
 }
 
-// Runs a hook, so that a failing one does not keep the session from starting or ending.
+// Runs a hook in a way that a failing one doesn't keep the session from starting or ending.
 static void Run(const char* name, Component* who, auto&& hook) { Peer::Current().Run(name, who, hook); }
 
 // The server
@@ -154,7 +154,7 @@ void NetworkManager::EndClient() {
     NetworkClient::Stop();
 }
 
-// Who never left it, as the session failed before, finds it as it was.
+// A player who never left it, because the session failed before that, finds it unchanged.
 void NetworkManager::LoadOfflineScene() {
     bool isThere = Scenes::Active().name == offlineScene && Scenes::LoadProgress() == 1;
     if (!offlineScene.empty() && !isThere) Scenes::LoadSoon(offlineScene);

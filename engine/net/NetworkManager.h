@@ -1,7 +1,7 @@
-// Starts and ends sessions, and tells the game what becomes of them. The game derives its manager from this
-// one and puts it on an object of its first scene, which then outlives all scenes.
+// Starts and ends sessions, and keeps the game informed about them. The game derives its own manager from
+// this one and puts it on an object in its first scene, which then outlives all scenes.
 //
-// A hook's base version does the ordinary thing; call it where its comment says so.
+// Call a hook's base version if its comment describes one.
 #pragma once
 
 #include "engine/net/Connection.h"
@@ -17,21 +17,21 @@ public:
     static NetworkManager& Instance(); // throws without one
     static NetworkManager* InstanceOrNone();
 
-    std::string onlineScene;  // loaded when a session starts; "" to stay in the present one
+    std::string onlineScene;  // loaded when a session starts; "" to stay in the current one
     std::string offlineScene; // loaded when it ends; "" for none
-    int maxConnections = 4;   // for the game to heed: the session itself turns nobody away
+    int maxConnections = 4;   // for the game to enforce: the session itself turns nobody away
     Ref<GameObject> playerTemplate;
-    Ref<Authenticator> authenticator; // without one, everybody may join
-    Transport* transport = nullptr;   // that the next session uses
+    Ref<Authenticator> authenticator; // without one, everybody can join
+    Transport* transport = nullptr;   // for the next session
     bool listen = true;               // whether others can join a session that this peer hosts
 
-    bool StartHost(); // false: a session is running already
+    bool StartHost(); // false if a session is already running
     void StartClient(const std::string& address);
     void StopHost();
-    void StopClient(); // also after the connection was lost
-    // All peers load another scene. Objects that outlive scenes stay spawned.
+    void StopClient(); // even after the connection was lost
+    // Makes all peers load another scene. Objects that outlive scenes stay spawned.
     void ChangeScene(const std::string& name);
-    void LoadOfflineScene(); // unless it is there
+    void LoadOfflineScene(); // unless it is already loaded
 
 protected:
     virtual void OnStartServer() {}
@@ -44,10 +44,10 @@ protected:
     virtual void OnStopClient() {}
     virtual void OnClientConnect() {} // authenticated
     virtual void OnClientDisconnect() {}
-    // The server has ended the session, or is out of reach. Base: stops the client. Whoever keeps it running keeps the
-    // world as it was last.
+    // The server has ended the session, or can't be reached. Base: stops the client. Without that, the last
+    // state of the world remains.
     virtual void OnServerGone() { StopClient(); }
-    // Whether a server may take this client to that scene.
+    // Whether a server can take this client to that scene.
     virtual bool MayPlayIn(const std::string& /*scene*/) const { return true; }
 
     void Awake() override;
@@ -63,6 +63,6 @@ private:
     void EndClient();
     void EndServer();
 
-    bool _startingHost = false; // its own client comes when the scene is there
-    bool _stopping = false;     // hooks may ask for it again
+    bool _startingHost = false; // its own client follows once the scene is loaded
+    bool _stopping = false;     // hooks can ask for it again
 };

@@ -1,5 +1,5 @@
-// How references to networked objects travel: the object's net id, 0 for none, and for a component its number
-// on the object. An id that is not spawned here reads as none.
+// How references to networked objects are sent: as the object's net id, 0 for null, and for a component also
+// its number on the object. An id that isn't spawned here reads as null.
 #pragma once
 
 #include "engine/data/Wire.h"
@@ -10,6 +10,6 @@ class NetworkIdentity;
 
 ReferenceCodec& NetworkReferences();
 
-// Gives the objects that are named in what is written meanwhile and that are not spawned yet. They travel as
-// none, and nothing is logged.
+// Returns the objects that `write` refers to and that aren't spawned yet. They are sent as null, and nothing
+// is logged.
 std::vector<NetworkIdentity*> FindUnspawned(WireWriter& writer, const std::function<void()>& write);

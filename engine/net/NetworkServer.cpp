@@ -24,9 +24,9 @@
 
 namespace {
 
-constexpr double ShortestBlock = 1.0 / 60; // above 60 frames a second, a block holds several
+constexpr double ShortestBlock = 1.0 / 60; // above 60 frames a second, a block holds several frames
 
-// What the transport told since the last frame.
+// Something that the transport has reported since the last frame.
 struct Notice {
     enum Kind { Connected, Data, Disconnected } kind;
     int connection;
@@ -48,15 +48,15 @@ struct State {
 
     std::vector<Connection*> connections;
     Connection* ownClient = nullptr;
-    std::vector<std::unique_ptr<Connection>> all; // ended ones too: code may still be inside them
+    std::vector<std::unique_ptr<Connection>> all; // including ended ones, as code can still be inside them
     Event<Connection&> disconnected;
     std::unordered_map<MessageId, std::shared_ptr<MessageHandler>> handlers;
 
-    // What each client may take up of the server. The game's own clients stay far below.
+    // How much of the server each client can use. The game's own clients stay far below this.
     ClientAllowance messages{600, 1800}, bytes{256 << 10, 768 << 10}, seconds{0.25, 0.75};
 
     bool changingScene = false;
-    std::string scene; // that clients must load; "" for none
+    std::string scene; // the one that clients have to load; "" for none
 };
 PeerLocal<State> s_server;
 }
@@ -125,7 +125,7 @@ void NetworkServer::BeginReload() {
     ServerObjects::BeginReload();
 }
 
-// What clients send
+// Messages from clients
 
 void NetworkServer::Receive(Connection& sender, ByteSpan message) {
     State& server = *s_server;
@@ -134,7 +134,7 @@ void NetworkServer::Receive(Connection& sender, ByteSpan message) {
         MessageId id = reader.Fixed16();
         bool isPing = id == SessionMessage::Ping || id == SessionMessage::Pong;
         auto found = server.handlers.find(id);
-        std::shared_ptr<MessageHandler> handler; // held: it may remove itself
+        std::shared_ptr<MessageHandler> handler; // kept alive, since it can remove itself
         if (found != server.handlers.end()) handler = found->second;
         if (!sender._authenticated && !isPing && !(handler && handler->hears == Hears::Everyone))
             return sender.Refuse(NameOfMessage(id), "not authenticated");
@@ -144,7 +144,7 @@ void NetworkServer::Receive(Connection& sender, ByteSpan message) {
         if (isPing) return NetworkClock::Receive(sender, id, reader);
         if (id == SessionMessage::Call) return ServerObjects::ReceiveCommand(sender, reader);
         if (id == SessionMessage::Loaded) {
-            if (server.changingScene) return; // it will load the next one too
+            if (server.changingScene) return; // it will load the next scene too
             Peer::Current().Run("OnServerReady", &NetworkManager::Instance(),
                                 [&] { NetworkManager::Instance().OnServerReady(sender); });
             return;
@@ -191,7 +191,7 @@ void NetworkServer::Remove(Connection& connection) {
     std::erase(server.connections, &connection);
     if (server.ownClient == &connection) server.ownClient = nullptr;
 
-    // The notice comes first: what is handed to others in it outlives the connection.
+    // The event comes first: anything that its handlers give to others outlives the connection.
     server.disconnected.Raise(connection);
     Peer::Current().Run("OnServerDisconnect", nullptr,
                         [&] { NetworkManager::Instance().OnServerDisconnect(connection); });
@@ -214,7 +214,7 @@ void NetworkServer::BeginSceneChange(const std::string& name) {
     server.changingScene = true;
     server.scene = name;
     for (Connection* connection : server.connections)
-        connection->_ready = false; // they hear of no more objects
+        connection->_ready = false; // they aren't told about any more objects
 }
 
 bool NetworkServer::IsChangingScene() { return s_server->changingScene; }
@@ -251,7 +251,7 @@ void NetworkServer::Start(Transport* transport) {
 void NetworkServer::Stop() {
     State& server = *s_server;
     if (server.transport) {
-        CloseBlocks(); // what was said last, such as why the session ends
+        CloseBlocks(); // sends the last messages, such as why the session ends
         server.transport->ServerLateUpdate();
     }
     while (!server.connections.empty()) Remove(*server.connections.back());
@@ -273,7 +273,7 @@ void NetworkServer::ReceiveAll() {
     server.transport->ServerEarlyUpdate();
     std::vector<Notice> notices;
     notices.swap(server.notices);
-    // Each message is a piece of game code by itself: the host's own client hears what it sends right after.
+    // Each message is a piece of game code of its own: the host's own client gets what it sends right after.
     auto run = [](auto&& function) { Peer::Current().Run("network", nullptr, function); };
     for (Notice& notice : notices) {
         if (!server.active) return; // a handler has ended the session
@@ -294,7 +294,8 @@ void NetworkServer::ReceiveAll() {
         auto handle = [&](ByteSpan message) {
             if (connection->IsAlive()) run([&] { Receive(*connection, message); });
         };
-        // On a virtual clock, each run gives the same result: the time that its messages take doesn't count.
+        // On a virtual clock, a run always gives the same result, so the time that messages take doesn't
+        // count.
         auto begin = std::chrono::steady_clock::now();
         try {
             ByteBuffer block;
@@ -322,7 +323,7 @@ void NetworkServer::SendAll() {
     if (!server.transport) return;
     server.transport->ServerLateUpdate();
     if (!closes) return;
-    for (Connection* connection : server.connections) // what was sent to them has left
+    for (Connection* connection : server.connections) // everything that was sent to them has gone out
         if (connection->_disconnectAt >= 0 && connection->_disconnectAt <= now)
             server.transport->ServerDisconnect(connection->id);
 }

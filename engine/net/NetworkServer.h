@@ -1,5 +1,5 @@
 // The server side of the current peer's session: its connections, and the objects it shares with them. A host
-// has a client side too, whose connection has the id 0.
+// also has a client side, whose connection has the id 0.
 #pragma once
 
 #include "engine/net/Connection.h"
@@ -18,7 +18,7 @@ public:
     static bool IsActive();
     static bool IsListening(); // false for a session that nobody can join
 
-    static const std::vector<Connection*>& Connections(); // the host's own client among them
+    static const std::vector<Connection*>& Connections(); // including the host's own client
     static bool HasGuests();                              // anybody but the host's own client
     static Connection* FindConnection(int id);
     static Connection* OwnClient();
@@ -28,15 +28,16 @@ public:
     static const std::map<uint32_t, NetworkIdentity*>& Spawned();
     static NetworkIdentity* Find(uint32_t netId);
 
-    // Makes an object known to all clients, with the state it has when its OnServerStart has run.
+    // Makes an object known to all clients, in the state that its OnServerStart leaves it in.
     static void Spawn(GameObject& object, Connection* owner = nullptr);
     // Spawns the connection's player object, and sends the client the whole world.
     static void AddPlayer(Connection& connection, GameObject& player);
-    // The latter alone, for a client without a player.
+    // Only the latter, for a client without a player.
     static void SetReady(Connection& connection);
-    // The owner may send commands and moves what is marked so; none takes the object from its owner.
+    // The owner can send commands, and moves whatever is MovedBy::Owner. Null takes the object from its
+    // owner.
     static void SetOwner(GameObject& object, Connection* owner);
-    // Another state takes the place of the running world: all networked components hear OnServerReload.
+    // The running world is being replaced by another state: calls OnServerReload on all networked components.
     static void BeginReload();
 
     // Messages to every connection, ready or not.
@@ -44,7 +45,7 @@ public:
     static void SendToAll(const T& message, Channel channel = Channel::Reliable) {
         for (Connection* connection : std::vector(Connections())) connection->Send(message, channel);
     }
-    // The handler of a message type, until the server stops. A later one replaces it.
+    // Sets the handler of a message type, until the server stops. A later one replaces it.
     template <class T>
     static void OnMessage(std::function<void(Connection& sender, const T& message)> handler,
                           Hears hears = Hears::Authenticated) {
@@ -60,7 +61,7 @@ public:
         SetHandler(MessageIdOf<T>, Hears::Everyone, nullptr);
     }
 
-    // Whether the server is active; if not, warns that the function needs it. See SERVER_ONLY.
+    // Returns whether the server is active; if not, warns that the function needs it. See SERVER_ONLY.
     static bool Require(const char* function);
 
 private:
@@ -68,11 +69,11 @@ private:
     friend class NetworkManager;
     friend class OwnClientQueue;
 
-    // Reads a message, and gives what then runs as game code.
+    // Reads a message, and returns what then runs as game code.
     using Handler = std::function<std::function<void()>(Connection& sender, WireReader& reader)>;
     static void SetHandler(MessageId id, Hears hears, Handler handler);
 
-    static void Start(Transport* transport); // none: nobody can join
+    static void Start(Transport* transport); // null: nobody can join
     static void Stop();
     static void BeginSceneChange(const std::string& name);
     static void EndSceneChange(); // the new scene's objects exist
@@ -91,6 +92,6 @@ private:
     friend struct ServerFrame;
 };
 
-// At the beginning of a function that only the server may run. Elsewhere it returns the value given.
+// For the start of a function that only the server can run. Elsewhere the function returns the given value.
 #define SERVER_ONLY(...)                                                                                     \
     if (!NetworkServer::Require(__PRETTY_FUNCTION__)) return __VA_ARGS__

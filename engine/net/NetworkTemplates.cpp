@@ -13,7 +13,7 @@
 
 namespace {
 
-// What the template says itself, or its path. Few say it, so that the others need not be parsed.
+// The id text that the template specifies, or its path. Few specify one, so the others needn't be parsed.
 std::string IdTextOf(const std::string& path) {
     std::string file = Assets::FindFile(path, {".json"});
     std::ifstream stream(file);

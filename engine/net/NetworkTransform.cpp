@@ -1,8 +1,9 @@
-// The mover sends its pose 20 or 30 times a second while it changes, unreliably, and reliably once it rests.
-// The others show the mover's time a little late, so that a lost pose or two is not missed, and glide between
-// poses. They never guess ahead: an object that stops does not slide on.
+// The mover sends its pose 20 or 30 times a second while it changes, unreliably, and reliably once it is at
+// rest. The others show the mover's time with a slight delay, so that a lost pose or two isn't missed, and
+// glide between poses. They never guess ahead: an object that stops doesn't slide on.
 //
-// A rest is told again a little later, since a peer may have dropped the first with what came before a reset.
+// A rest is sent again a little later, since a peer may have dropped the first one along with the poses
+// before a reset.
 #include "engine/net/NetworkTransform.h"
 
 #include "engine/base/Log.h"
@@ -26,14 +27,14 @@ COMPONENT_CLASS(NetworkTransform) {
 }
 
 namespace {
-constexpr double Interval = 1.0 / 30;      // between poses of what a player is or steers
-constexpr double LooseInterval = 1.0 / 20; // and of all else
+constexpr double Interval = 1.0 / 30;      // between poses of players and whatever they steer
+constexpr double LooseInterval = 1.0 / 20; // and of everything else
 constexpr double Lag = 0.1;
-constexpr double RestInterval = 0.5; // between the messages of one rest
-constexpr int Rests = 3;             // how many there are
+constexpr double RestInterval = 0.5; // between repetitions of the same rest
+constexpr int Rests = 3;             // how many times it is sent
 constexpr float LeastMove = 0.001f;  // metres
 constexpr float LeastTurn = 0.001f;  // radians, of half the angle
-constexpr uint32_t ClockError = 30;  // milliseconds that two peers' clocks may differ
+constexpr uint32_t ClockError = 30;  // milliseconds by which two peers' clocks can differ
 
 bool Differ(Vector3 position, Quaternion a, Vector3 other, Quaternion b) {
     auto apart = [&](float sign) {
@@ -41,11 +42,11 @@ bool Differ(Vector3 position, Quaternion a, Vector3 other, Quaternion b) {
         return d.x * d.x + d.y * d.y + d.z * d.z + d.w * d.w;
     };
     return (position - other).SqrLength() > LeastMove * LeastMove ||
-           std::min(apart(1), apart(-1)) > LeastTurn * LeastTurn; // q and −q are the same rotation
+           std::min(apart(1), apart(-1)) > LeastTurn * LeastTurn; // q and -q are the same rotation
 }
 }
 
-// All that are switched on.
+// All enabled ones.
 struct FollowedObjects {
     std::vector<NetworkTransform*> all;
 
@@ -56,7 +57,7 @@ static PeerLocal<FollowedObjects> s_objects;
 
 void FollowedObjects::Follow() {
     for (NetworkTransform* object : s_objects->all) {
-        if (object->MovesHere() != object->_movedHere) object->RoleChanged(); // `mover` was set
+        if (object->MovesHere() != object->_movedHere) object->RoleChanged(); // `mover` has been changed
         if (!object->_poses.empty()) object->Follow();
     }
 }
@@ -100,7 +101,7 @@ void NetworkTransform::RoleChanged() {
     bool follows = IsActive() && NetId() != 0 && !_movedHere;
     if (auto* body = gameObject.Get<Rigidbody>()) body->SetFollowing(follows);
     _poses.clear();
-    _restsToSend = Rests; // whoever begins to move it tells the others where it is
+    _restsToSend = Rests; // whoever starts to move it tells the others where it is
     _nextRest = 0;
 }
 
@@ -109,8 +110,8 @@ void NetworkTransform::EpochChanged() {
     _newest = _droppedBefore = 0;
 }
 
-// Poses that the mover sent before now are dropped, unless it has begun anew since then: a dropped item is
-// switched on here a little after the one who threw it, and its flight must not be missed.
+// Poses that the mover sent before now are dropped, unless it has restarted since then: a dropped item is
+// enabled here a little later than at the player who threw it, and its flight must not be missed.
 void NetworkTransform::Reset() {
     _poses.clear();
     _droppedRun = _run;
@@ -172,7 +173,7 @@ void NetworkTransform::SendPose() {
 // The others
 
 bool NetworkTransform::AcceptsFromOwner(const SentPose& pose) {
-    if (pose.epoch != _epoch) return false; // it did not know yet
+    if (pose.epoch != _epoch) return false; // the owner didn't know yet
     const char* reason = mover != MovedBy::Owner     ? "state without authority"
                          : !IsInWorld(pose.position) ? "outside the world"
                                                      : nullptr;
@@ -200,7 +201,7 @@ void NetworkTransform::Receive(const SentPose& pose, bool rests) {
     if (pose.run == _droppedRun && _droppedBefore && int32_t(pose.time - _droppedBefore) < 0) return;
 
     if (_poses.empty()) {
-        // It begins to move, from where it is.
+        // It starts to move, from where it is.
         SentPose start{transform.Position(), transform.Rotation(), pose.time - uint32_t(Interval * 1000)};
         _poses.push_back(start);
         _shown = pose.time / 1000.0 - Lag;
@@ -213,8 +214,8 @@ void NetworkTransform::Receive(const SentPose& pose, bool rests) {
     _arrival = Time::Unscaled();
 }
 
-// Shows the mover's time, a little late. When poses come too late, it waits at the last one, and then goes a
-// little faster until it is on time again.
+// Shows the mover's time with a slight delay. If poses are late, it waits at the last one, and then goes a
+// little faster until it has caught up.
 void NetworkTransform::Follow() {
     double onTime = _poses.back().time / 1000.0 + (Time::Unscaled() - _arrival) - Lag;
     double pace = std::clamp(1 + 2 * (onTime - _shown), 0.5, 4.0);

@@ -1,8 +1,8 @@
-// Carries an object's pose from the one peer that moves it to all others. There its body is kinematic,
-// whatever code sets: "not kinematic" means "simulated here".
+// Sends an object's pose from the one peer that moves it to all others. There its body is kinematic, whatever
+// code sets: "not kinematic" means "simulated here".
 //
-// It can be switched off on one peer or on all. A pose that was on its way before a teleport, a reset, a
-// switch or a change of owner moves nothing afterwards.
+// It can be disabled on one peer or on all. Poses that were already on their way before a teleport, a reset,
+// a switch or a change of owner no longer move anything.
 #pragma once
 
 #include "engine/net/MovingPoses.h"
@@ -10,7 +10,7 @@
 
 #include <deque>
 
-enum class MovedBy { Server, Owner }; // an object without an owner is moved by the server
+enum class MovedBy { Server, Owner }; // without an owner, the server moves the object
 ENUM(MovedBy);
 
 class NetworkTransform : public NetworkComponent {
@@ -20,9 +20,9 @@ public:
     MovedBy mover = MovedBy::Server;
 
     bool MovesHere() const;
-    // Puts the object there at once, on all peers. For the server.
+    // Moves the object there at once, on all peers. For the server.
     void Teleport(Vector3 position, Quaternion rotation);
-    // Drops the poses that are on their way to this peer. The object stays where it is until newer ones come.
+    // Drops the poses that are on their way to this peer. The object stays where it is until new ones arrive.
     void Reset();
 
 protected:
@@ -36,11 +36,12 @@ private:
     friend struct FollowedObjects;
     friend struct MovingPoses;
 
-    // From the owner; then from the server, to all others. What moves comes there as MovingPoses.
+    // From the owner, and then from the server to everybody else. The server passes movement on as
+    // MovingPoses.
     void CmdMove(MovingPose moving);
     void CmdRest(SentPose pose);
     void RpcRestOthers(SentPose pose) { Receive(pose, true); }
-    void RpcRest(SentPose pose) { Receive(pose, true); } // from the server by itself
+    void RpcRest(SentPose pose) { Receive(pose, true); } // from the server itself
     void RpcTeleport(Vector3 position, Quaternion rotation);
 
     static uint32_t Milliseconds();
@@ -63,12 +64,12 @@ private:
     bool _refused = false; // a pose outside the world, which is told once
 
     // On the others.
-    std::deque<SentPose> _poses; // on the way from the first to the second; none at rest
-    bool _rests = false;         // the last one is a rest
-    double _shown = 0;           // the moment of the mover's time that is shown, in seconds
+    std::deque<SentPose> _poses; // moving from the first to the second; empty at rest
+    bool _rests = false;         // the last pose is a rest
+    double _shown = 0;           // the moment that is shown, in the mover's time, in seconds
     double _arrival = 0;         // of the last pose, in this peer's time
     uint32_t _newest = 0;        // its time
     uint8_t _run = 0;            // of the last pose
-    uint8_t _droppedRun = 0;     // of its poses, those are dropped that were sent
+    uint8_t _droppedRun = 0;     // poses from this run are dropped if they were sent early
     uint32_t _droppedBefore = 0;
 };

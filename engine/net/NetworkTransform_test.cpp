@@ -1,4 +1,4 @@
-// A ball that one peer moves, seen by another over a bad line.
+// A ball that one peer moves, as another sees it over a bad line.
 #include "engine/net/NetworkTransform.h"
 
 #include "engine/data/Wire.h"
@@ -50,7 +50,7 @@ struct Game {
             NetworkServer::SetOwner(Ball(host).gameObject, NetworkServer::FindConnection(connection));
         });
     }
-    // Moves the ball evenly along x, and gives the steps that the member saw.
+    // Moves the ball evenly along x, and returns the steps that the member saw.
     std::vector<float> Roll(CrewMember& mover, CrewMember& seenBy, float speed, double seconds) {
         std::vector<float> steps;
         float last = Place(seenBy).x;
@@ -69,7 +69,7 @@ struct Game {
 };
 }
 
-TEST_CASE("a moving ball glides over a bad line, and stops where it stopped") {
+TEST_CASE("a moving ball glides over a bad line, and stops where it was stopped") {
     Game game;
     game.Give(1);
     game.crew.Run(0.5);
@@ -80,15 +80,15 @@ TEST_CASE("a moving ball glides over a bad line, and stops where it stopped") {
         member->Do([&] { game.Ball(*member).gameObject.Get<Rigidbody>()->SetKinematic(true); });
 
     std::vector<float> steps = game.Roll(game.owner, game.watcher, 3, 10);
-    // It sets out within half a second, and then each frame's step is near the true 0.06 m, but for moments when
-    // several poses in a row were lost.
+    // It sets out within half a second, and then each frame's step is close to the true 0.06 m, except when
+    // several poses in a row are lost.
     auto isUneven = [](float step) { return step < 0.05f || step > 0.07f; };
     CHECK(std::count_if(steps.begin() + 25, steps.end(), isUneven) < 10);
     float behind = game.Place(game.owner).x - game.Place(game.watcher).x;
     CHECK(behind > 0);
     CHECK(behind < 3 * 0.5f);
 
-    // Nor does it run on or come back.
+    // It doesn't run on or come back either.
     float last = game.Place(game.watcher).x;
     for (int i = 0; i < 50; ++i) {
         game.crew.Frame();
@@ -107,7 +107,7 @@ TEST_CASE("after a teleport, a reset or a new owner, no earlier pose moves the b
         member->Do([&] { game.Ball(*member).gameObject.Get<Rigidbody>()->SetKinematic(true); });
     game.Roll(game.owner, game.watcher, 3, 1);
 
-    // The server takes it away while the owner still moves it.
+    // The server takes it away while the owner is still moving it.
     game.host.Do([&] { game.Ball(game.host).Teleport({100, 0, 0}, {}); });
     CHECK(game.Place(game.host).x == 100);
     bool arrived = false;
@@ -116,12 +116,12 @@ TEST_CASE("after a teleport, a reset or a new owner, no earlier pose moves the b
         CHECK(game.Place(game.host).x >= 100);
         float seen = game.Place(game.watcher).x;
         arrived |= seen >= 100;
-        CHECK((seen < 10 || seen >= 100)); // nobody sees it on the way
+        CHECK((seen < 10 || seen >= 100)); // nobody sees it in between
         if (arrived) CHECK(seen >= 100);
     }
     CHECK(arrived);
 
-    // One peer resets: what is on its way is dropped, later poses count.
+    // One peer resets: poses on their way are dropped, later ones count.
     game.watcher.Do([&] {
         game.Ball(game.watcher).transform.SetPosition({-50, 0, 0});
         game.Ball(game.watcher).Reset();
@@ -131,7 +131,7 @@ TEST_CASE("after a teleport, a reset or a new owner, no earlier pose moves the b
     game.Roll(game.owner, game.watcher, 1, 1);
     CHECK(game.Place(game.watcher).x > 100);
 
-    // The host takes over: it simulates at once, and the old owner's poses move nothing any more.
+    // The host takes over: it simulates at once, and the old owner's poses no longer move anything.
     game.Roll(game.owner, game.watcher, 3, 0.5);
     game.Give(0);
     Vector3 taken = game.Place(game.host);
@@ -143,7 +143,7 @@ TEST_CASE("after a teleport, a reset or a new owner, no earlier pose moves the b
     CHECK(game.Place(game.owner) == taken);
 }
 
-TEST_CASE("exactly one peer simulates the ball, and switching off lets each have its own way") {
+TEST_CASE("exactly one peer simulates the ball, and disabling lets each have its own way") {
     Game game;
     struct {
         MovedBy mover;
@@ -170,7 +170,7 @@ TEST_CASE("exactly one peer simulates the ball, and switching off lets each have
     CHECK(!game.Simulates(game.watcher));
 }
 
-TEST_CASE("poses of moving objects are small and true, and none leads out of the world") {
+TEST_CASE("poses of moving objects are small and accurate, and none leads out of the world") {
     Random random(3);
     for (int i = 0; i < 1000; ++i) {
         SentPose pose{{random.Float(-40.0f, 40.0f), random.Float(-2.0f, 20.0f), random.Float(-40.0f, 40.0f)},

@@ -21,7 +21,7 @@ struct Entry {
 
 struct State {
     std::deque<Entry> entries;
-    bool asked = false; // a pass runs, or will run
+    bool asked = false; // a pass is running, or will be
 };
 PeerLocal<State> s_queue;
 }
@@ -41,8 +41,8 @@ void OwnClientQueue::Add(Connection::Side to, ByteSpan message) {
 
 void OwnClientQueue::Clear() { s_queue->entries.clear(); }
 
-// One pass. What is sent meanwhile joins it, up to a limit: two handlers that answer each other for ever must
-// not stop the frame.
+// One pass. Anything sent during it joins it, up to a limit: two handlers that answer each other for ever
+// must not stop the frame.
 void OwnClientQueue::Empty() {
     State& queue = *s_queue;
     queue.asked = true;

@@ -1,6 +1,6 @@
-// What a host's server and its own client send to each other. Nothing is handled inside the send: it waits,
-// in order, until the running hook, handler, routine step or callback has returned, and is handled before
-// other game code runs.
+// Messages between a host's server and its own client. None are handled inside the send: they wait, in order,
+// until the running hook, handler, routine step or callback has returned, and are handled before other game
+// code runs.
 #pragma once
 
 #include "engine/net/Connection.h"

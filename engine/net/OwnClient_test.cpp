@@ -1,4 +1,4 @@
-// What a host's own client hears, and when: after the code that caused it, before any other.
+// What a host's own client is told, and when: after the code that caused it, before any other.
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
@@ -46,7 +46,7 @@ protected:
 private:
     void OnLightChanged(int old, int now) {
         story += fmt::format("{}>{} ", old, now);
-        if (now == 5) light = 6; // is not told again
+        if (now == 5) light = 6; // it isn't told again
     }
 };
 COMPONENT_CLASS(Lamp) {
@@ -56,7 +56,7 @@ COMPONENT_CLASS(Lamp) {
     RPC(RpcForever);
 }
 
-// Its manager makes nobody ready by itself.
+// A manager that never makes anybody ready by itself.
 class WaitingManager : public NetworkManager {
     COMPONENT(WaitingManager, NetworkManager);
     void OnServerReady(Connection&) override {}
@@ -83,14 +83,14 @@ TEST_CASE("a host handles its own calls after the code that sent them, and befor
 
     Ref<Lamp> lamp = host.Do([&] {
         Ref<Lamp> lamp = MakeLamp();
-        lamp->light = 2; // also before it is spawned
+        lamp->light = 2; // even before it is spawned
         NetworkServer::Spawn(lamp->gameObject);
         CHECK(lamp->story == "0>1 1>2 server ");
         return lamp;
     });
     CHECK(lamp->story == "0>1 1>2 server client7 click ");
     crew.Run(0.1);
-    // A client gets the state that OnServerStart left, then its calls. Its own writes run no hook.
+    // A client gets the state that OnServerStart left, then its calls. When it writes itself, no hook runs.
     CHECK(crew[1].Do([] { return GameObject::Find<Lamp>()->story; }) == "1>2 client7 click ");
 
     lamp->story = "";
@@ -101,7 +101,7 @@ TEST_CASE("a host handles its own calls after the code that sent them, and befor
     CHECK(lamp->story == "sent cmd 2>5 done click ");
     CHECK(lamp->light == 6);
 
-    // A call to an object that has ended by then is dropped.
+    // A call to an object that has been destroyed by then is dropped.
     lamp->story = "";
     host.Do([&] {
         lamp->Send<&Lamp::RpcClick>();
@@ -125,7 +125,7 @@ TEST_CASE("a host handles its own calls after the code that sent them, and befor
     CHECK(lamp->rounds == 3000);
 }
 
-TEST_CASE("until its client is ready, a host hears change hooks but neither calls nor client starts") {
+TEST_CASE("until its client is ready, a host runs change hooks but neither calls nor client starts") {
     TestContent content = LampContent();
     Crew<WaitingMember> crew(1, content.path);
     Ref<Lamp> lamp = crew.Host().Do([&] {

@@ -63,13 +63,13 @@ void SceneObjects::Hide(Scene& scene) {
     }
 }
 
-// As the scene's file has it.
+// As it is in the scene's file.
 NetworkIdentity* SceneObjects::Wake(uint64_t sceneId) {
     auto found = s_waiting->find(sceneId);
     if (found == s_waiting->end() || !found->second) return nullptr;
     Ref<NetworkIdentity> identity = found->second;
     identity->gameObject.SetActive(identity->_activeInScene);
-    return identity.Get(); // its Awake may have destroyed it
+    return identity.Get(); // its Awake can have destroyed it
 }
 
 void SceneObjects::WakeTheRest() {
@@ -83,7 +83,7 @@ void SceneObjects::WakeTheRest() {
 void SceneObjects::SpawnAll(Scene& scene) {
     std::vector<Ref<NetworkIdentity>> all;
     for (NetworkIdentity* identity : AllIn(scene)) all.push_back(identity);
-    for (const Ref<NetworkIdentity>& identity : all) // their hooks may destroy others
+    for (const Ref<NetworkIdentity>& identity : all) // their hooks can destroy others
         if (identity && identity->SceneId() && !identity->_spawned)
             NetworkServer::Spawn(identity->gameObject);
 }

@@ -1,10 +1,10 @@
-// How the promises of order are kept: each connection has one reliable stream, and everything is written into
-// it at the moment when it happens, except changes of state, which collect until the end of the frame. Before
-// a call on an object, its end or a new owner is written, so are the changes it still has.
+// How everything is kept in order: each connection has one reliable stream, and everything is written to it
+// the moment it happens, except for changes of state, which collect until the end of the frame. An object's
+// pending changes are written before any call on it, its end or a new owner.
 //
-// While an object's OnServerStart runs, all connections hold back what is written. The object comes first,
-// with the state that the hook left, then what was held back. The same happens to a connection whose player
-// is being added: first it is sent the whole world.
+// While an object's OnServerStart runs, all connections hold back what is written to them. The object is sent
+// first, in the state that the hook left, then everything held back. The same happens to a connection whose
+// player is being added: it is sent the whole world first.
 #include "engine/net/ServerObjects.h"
 
 #include "engine/base/Log.h"
@@ -23,21 +23,21 @@
 
 struct ServerObjects::Spawned {
     NetworkIdentity* identity;
-    ByteBuffer bytes = {}; // the same for all clients; written when one needs them
+    ByteBuffer bytes = {}; // the same for all clients; written once one needs them
 };
 
 struct ServerObjects::State {
     std::map<uint32_t, NetworkIdentity*> spawned;
     uint32_t lastNetId = 0;
     std::vector<NetworkIdentity*> changed;
-    int spawning = 0; // OnServerStart hooks that run, one inside the other
+    int spawning = 0; // the number of OnServerStart hooks running inside each other
     std::vector<Spawned> justSpawned;
     bool isEnding = false;
 
-    // What clients may not know yet: objects that have ended, and those that one of them no longer owns.
+    // What clients may not know yet: objects that were removed, and those that one of them no longer owns.
     struct News {
         uint32_t netId;
-        const Connection* formerOwner; // none: it has ended
+        const Connection* formerOwner; // null: it was removed
         double time;
     };
     std::deque<News> news;
@@ -87,7 +87,7 @@ void ServerObjects::Spawn(GameObject& object, Connection* owner) {
         throw std::logic_error(fmt::format("'{}' cannot be spawned: {}", object.name,
                                            state.isEnding ? "the session ends" : "it is destroyed"));
     identity->WakeAll();
-    if (identity->_spawned || object.IsEnding()) return; // by their Awake
+    if (identity->_spawned || object.IsEnding()) return; // because of their Awake
     identity->_spawned = true;
     identity->_netId = ++state.lastNetId;
     state.spawned[identity->_netId] = identity;
@@ -100,7 +100,7 @@ void ServerObjects::Spawn(GameObject& object, Connection* owner) {
         for (Connection* connection : NetworkServer::Connections()) connection->_holding = true;
     identity->CallEach("OnServerStart", &NetworkComponent::OnServerStart);
     if (identity->_spawned) {
-        // Clients get the state of this moment; what changes from now on follows it in order.
+        // Clients get the state as of now; later changes follow it in order.
         Spawned& spawned = state.justSpawned.emplace_back(Spawned{identity});
         bool anyoneElse =
             std::any_of(NetworkServer::Connections().begin(), NetworkServer::Connections().end(),
@@ -111,8 +111,8 @@ void ServerObjects::Spawn(GameObject& object, Connection* owner) {
     if (identity->_spawned) identity->SendAwaited();
 }
 
-// What a client needs to make the object; nothing when its state cannot be written. The flags for that client
-// come before.
+// What a client needs to create the object; empty if its state can't be written. It is preceded by that
+// client's flags.
 ByteBuffer ServerObjects::WriteObject(NetworkIdentity& identity) {
     const Transform& transform = identity.transform;
     if (!identity.SceneId() && !(identity.AssetId() && identity.IsLoose())) {
@@ -143,7 +143,7 @@ ByteBuffer ServerObjects::WriteObject(NetworkIdentity& identity) {
     return std::move(writer.bytes);
 }
 
-// Sends objects with their state to a client. The host's own client has them already.
+// Sends objects with their state to a client. The host's own client already has them.
 void ServerObjects::SendObjects(Connection& connection, std::vector<Spawned>& objects) {
     WireWriter writer;
     for (Spawned& object : objects) {
@@ -162,7 +162,8 @@ void ServerObjects::SendObjects(Connection& connection, std::vector<Spawned>& ob
     connection.WriteNow(message.bytes);
 }
 
-// Sends the objects that were spawned since the outermost Spawn began, then what waited for them.
+// Sends the objects that were spawned since the outermost Spawn started, then everything that waited for
+// them.
 void ServerObjects::SendSpawned() {
     State& state = *s_state;
     std::vector<Spawned> objects;
@@ -181,9 +182,9 @@ void ServerObjects::SetReady(Connection& connection) {
     if (connection._ready || !connection.IsAlive()) return;
     State& state = *s_state;
     connection._joining = true;
-    if (state.spawning > 0) return; // SendSpawned goes on from here
+    if (state.spawning > 0) return; // SendSpawned continues from here
 
-    // The state that is written now already holds all changes: the others must get theirs before.
+    // The state written now already includes all changes, so the others must get those first.
     for (size_t i = 0; i < state.changed.size(); ++i)
         if (state.changed[i]) SendChanges(*state.changed[i], true);
     std::vector<Spawned> world;
@@ -200,7 +201,7 @@ void ServerObjects::AddPlayer(Connection& connection, GameObject& player) {
         return;
     }
     connection._player = player.Get<NetworkIdentity>();
-    connection._joining = !connection._ready; // what the player's OnServerStart sends comes after the world
+    connection._joining = !connection._ready; // the player's OnServerStart sends after the world
     Spawn(player, &connection);
     SetReady(connection);
 }
@@ -238,7 +239,7 @@ void ServerObjects::BeginReload() {
         if (identity) identity->CallEach("OnServerReload", &NetworkComponent::OnServerReload);
 }
 
-// The object is about to be destroyed, or the session ends.
+// The object is about to be destroyed, or the session is ending.
 void ServerObjects::Remove(NetworkIdentity& identity) {
     if (!identity._spawned || std::exchange(identity._stopping, true)) return;
     State& state = *s_state;
@@ -355,7 +356,7 @@ void ServerObjects::SendChanges() {
 
 void ServerObjects::RemoveAll() {
     State& state = *s_state;
-    state.isEnding = true; // hooks that spawn more would never come to an end
+    state.isEnding = true; // hooks that spawn more objects would never end
     NetworkIdentity::EndAll(state.spawned);
     state = {.spawning = state.spawning};
 }

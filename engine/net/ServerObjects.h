@@ -1,5 +1,5 @@
-// The objects that the server shares with its clients, and all that it sends about them. Game code reaches
-// them through NetworkServer.
+// The objects that the server shares with its clients, and everything it sends about them. Game code uses
+// NetworkServer instead.
 #pragma once
 
 #include "engine/objects/Peer.h"

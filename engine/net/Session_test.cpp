@@ -93,7 +93,7 @@ TEST_CASE("a client sees what the host's door does, in order") {
 // Everything that can happen to a few doors, at random, while clients come and go over bad lines.
 namespace {
 struct Result {
-    std::vector<std::string> stories; // of each peer
+    std::vector<std::string> stories; // one per peer
     bool operator==(const Result&) const = default;
 };
 
@@ -111,8 +111,8 @@ std::string StateOf(CrewMember& member) {
     });
 }
 
-// What the peer's doors have gone through, without their Start: it comes with the next frame, and how much
-// arrives until then depends on the line.
+// What the peer's doors have been through, except for their Start: it comes with the next frame, and how much
+// arrives by then depends on the line.
 std::string StoryOf(CrewMember& member) {
     return member.Do([] {
         std::string stories;
@@ -180,14 +180,14 @@ Result PlayWithDoors(const std::string& content, uint32_t seed, bool threads) {
 }
 }
 
-TEST_CASE("over bad lines, all clients hear the same in the same order; the same seed gives the same run") {
+TEST_CASE("over bad lines, all clients see the same in the same order; the same seed gives the same run") {
     TestContent content = DoorContent();
     Result first = PlayWithDoors(content.path, 5, false);
-    CHECK(first == PlayWithDoors(content.path, 5, true)); // each peer on a thread of its own
+    CHECK(first == PlayWithDoors(content.path, 5, true)); // each peer on its own thread
     CHECK(first != PlayWithDoors(content.path, 6, false));
 }
 
-// The same between programs of their own, over the system's network and in real time.
+// The same between separate programs, over the system's network and in real time.
 namespace {
 struct UdpMember : CrewMember {
     UdpTransport udp{[] {
@@ -214,7 +214,7 @@ struct UdpMember : CrewMember {
 };
 }
 
-TEST_CASE("programs of their own see the same over UDP") {
+TEST_CASE("separate programs see the same over UDP") {
     TestContent content = DoorContent();
     MemoryNetwork unused;
     UdpMember host({.name = "host", .content = content.path, .network = &unused});

@@ -36,7 +36,7 @@ void SyncField::RunHook(const void* old, const void* now) {
     _inHook = false;
 }
 
-// The type of a synchronised value as a described field: that of the value inside.
+// A synchronised value's type, as a described field: that of the value inside.
 namespace {
 class SyncType : public Type {
 public:

@@ -1,13 +1,13 @@
 // A value that the server writes and every client reads.
 //
 //     Sync<int> balance{this};
-//     Sync<int> index{this, -1};                         // begins with −1
+//     Sync<int> index{this, -1};                         // starts at -1
 //     Sync<std::string> name{this, &Player::OnNameChanged};
 //     void OnNameChanged(const std::string& old, const std::string& now);  // or without arguments
 //
-// The change hook runs on every client, after all values of the same update are there. On the host it runs
-// inside the assignment. A client may write its own copy: no hook runs, and the server's next value replaces
-// it.
+// The change hook runs on every client, once all values of the same update have arrived. On the host it runs
+// inside the assignment. A client can write to its own copy: no hook runs, and the server's next value
+// replaces it.
 #pragma once
 
 #include "engine/data/Type.h"
@@ -26,12 +26,12 @@ public:
     SyncField& operator=(const SyncField&) = delete;
 
 protected:
-    // A hook as any member function of the component, and the function that knows its real type.
+    // A hook as if it were any member function of the component, and the function that knows its real type.
     using Hook = void (NetworkComponent::*)();
     using CallHook = void (*)(NetworkComponent& component, Hook hook, const void* old, const void* now);
     using Value = std::unique_ptr<void, void (*)(void*)>;
 
-    // What the engine must know of the value's type beyond its description.
+    // What the engine has to know about the value's type beyond its description.
     struct Operations {
         const Type& (*type)();
         Value (*clone)(const void* value);
@@ -40,8 +40,8 @@ protected:
     SyncField(NetworkComponent& component, const Operations& operations, size_t valueOffset,
               Hook hook = nullptr, CallHook callHook = nullptr);
 
-    void CheckSize(const void* value) const; // throws WireError for what is too long to be sent
-    // Notes a new value for the clients. True when the hook must run now.
+    void CheckSize(const void* value) const; // throws WireError if it is too long to send
+    // Notes a new value for the clients. Returns whether the hook has to run now.
     bool Changed();
     void RunHook(const void* old, const void* now);
 
@@ -91,7 +91,7 @@ public:
     operator const T&() const { return _value; }
     const T& Get() const { return _value; }
 
-    // References and lists are used as if they stood here themselves.
+    // Lets references and lists be used as if they were the field itself.
     auto operator->() const {
         if constexpr (requires { _value.operator->(); })
             return _value.operator->();
@@ -111,7 +111,7 @@ public:
         if constexpr (!std::is_trivially_copyable_v<T>) CheckSize(&value);
         std::swap(_value, value); // `value` is the old one now
         if (!Changed()) return *this;
-        T now = _value; // the hook may set this field again
+        T now = _value; // the hook can set this field again
         RunHook(&value, &now);
         return *this;
     }
@@ -138,7 +138,7 @@ private:
     T _value;
 };
 
-// A synchronised value may stand among a component's described fields: content sets its first value.
+// A synchronised value can be among a component's described fields: content then sets its first value.
 const Type& MakeSyncType(const Type& value, size_t size, size_t valueOffset);
 
 template <class T>

@@ -20,7 +20,7 @@ void SyncCollection::Log(SyncChange change, const std::function<void(WireWriter&
     if (identity && identity->_spawned && !NetworkServer::IsActive())
         throw std::logic_error("only the server changes a synchronised collection");
 
-    // It is written in any case: what is too long to be sent must fail here.
+    // Written in any case, because anything too long to send has to fail here.
     WireWriter writer;
     writer.Byte(uint8_t(change));
     WriteNames(writer, [&] { writeDetails(writer); });
@@ -50,15 +50,15 @@ void SyncCollection::ForgetChanges() {
     _log.clear();
 }
 
-// Of this thread's work: it doesn't go on while a busy machine lets the thread wait.
+// The time this thread has worked, which doesn't advance while a busy machine keeps it waiting.
 static double ProcessorSeconds() {
     timespec spent{};
     clock_gettime(CLOCK_THREAD_CPUTIME_ID, &spent);
     return double(spent.tv_sec) + double(spent.tv_nsec) * 1e-9;
 }
 
-// Whoever listens hears of each change, and may look at the whole list for it: a modified server could send so many
-// that its clients are busy for hours.
+// Listeners are told about each change, and can go through the whole list for it: a modified server could
+// send enough of them to keep its clients busy for hours.
 void SyncCollection::ReadChanges(WireReader& reader) {
     constexpr double Longest = 1;
     double begin = ProcessorSeconds();

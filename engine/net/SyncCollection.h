@@ -1,6 +1,6 @@
 // What synchronised lists, sets and maps have in common: the server changes them and every client reads them.
-// Each change travels by itself, in order, and none are merged. Whoever listens hears of each one, on the
-// host at once. The first contents that a client gets with the object raise no notice.
+// Changes are sent one by one, in order, and never merged. Listeners are told about each one, on the host at
+// once. They aren't told about the contents that a client first gets with the object.
 #pragma once
 
 #include "engine/data/Type.h"
@@ -22,23 +22,23 @@ public:
 
     virtual size_t Size() const = 0;
 
-    // Ends what `owner` hears.
+    // Removes the owner's listeners.
     void StopListening(const Component* owner) { _listeners.Remove(owner); }
 
 protected:
     struct Notice {
         SyncChange change;
-        int index; // −1 when the change has none
+        int index; // -1 if the change has none
         const void *key, *old, *now;
     };
 
     explicit SyncCollection(NetworkComponent& component);
     virtual ~SyncCollection();
 
-    // Notes a change for the clients, before it is made. Throws where only the server may change it.
+    // Notes a change for the clients, before it is made. Throws if only the server can change it.
     void Log(SyncChange change, const std::function<void(WireWriter&)>& writeDetails);
 
-    // More than any world has: whoever looks through all of them does so in each frame.
+    // More than any world has: code that goes through them all can do so in every frame.
     static constexpr size_t MostItems = 1 << 16;
     void CheckSize() const; // throws WireError above that
 
@@ -56,7 +56,7 @@ private:
     virtual void WriteAll(WireWriter& writer) const = 0;
     virtual void ReadAll(WireReader& reader) = 0;
     virtual void ReadChange(SyncChange change, WireReader& reader) = 0;
-    virtual void SendAgain() {} // each value as a change; clients pass over those that they have
+    virtual void SendAgain() {} // each value as a change; clients skip those that they have
 
     void WriteChanges(WireWriter& writer);
     void ReadChanges(WireReader& reader);
@@ -65,6 +65,6 @@ private:
     NetworkComponent& _component;
     uint8_t _index; // among the component's collections
     bool _reading = false;
-    uint32_t _changes = 0;     // that wait to be sent,
+    uint32_t _changes = 0;     // waiting to be sent,
     std::vector<uint8_t> _log; // and what they are
 };

@@ -1,5 +1,5 @@
 // A map that the server changes and every client reads, see SyncCollection. It keeps the order in which its
-// keys came.
+// keys were added.
 //
 //     SyncMap<int, Vector3> places{this, &Board::OnPlacesChanged};
 //     void OnPlacesChanged(SyncChange change, const int& key, const Vector3& old, const Vector3& now);

@@ -1,5 +1,5 @@
 // A set that the server changes and every client reads, see SyncCollection. It keeps the order in which its
-// items came.
+// items were added.
 //
 //     SyncSet<std::string> revealed{this, &Clearances::OnRevealed};
 //     void OnRevealed(SyncChange change, const std::string& item);
@@ -38,7 +38,7 @@ public:
     auto begin() const { return _items.begin(); }
     auto end() const { return _items.end(); }
 
-    // False when nothing changed.
+    // False if nothing has changed.
     bool Add(T item) { return !Contains(item) && Apply(SyncChange::Add, std::move(item)); }
     bool Remove(T item) { return Contains(item) && Apply(SyncChange::Remove, std::move(item)); }
     void Clear() { Apply(SyncChange::Clear, T()); }

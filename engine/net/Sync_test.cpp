@@ -1,4 +1,4 @@
-// State that the server writes: what clients hold, what they hear, and when.
+// State that the server writes: what clients have, what they are told, and when.
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/net/testing/Crew.h"
@@ -54,7 +54,7 @@ Shelf& ShelfOf(CrewMember& member) {
 }
 }
 
-TEST_CASE("clients hold the same state as the host, and hear each change of a collection") {
+TEST_CASE("clients have the same state as the host, and are told about each change of a collection") {
     TestContent content{
         {"Prefabs/Shelf", R"({"components": {"NetworkIdentity": {"loose": true}, "Shelf": {"first": 5}}})"}};
     Crew crew(2, content.path);
@@ -67,17 +67,17 @@ TEST_CASE("clients hold the same state as the host, and hear each change of a co
     crew.Run(0.1);
     Shelf& copy = ShelfOf(crew[1]);
     CHECK(copy.State() == "5 -1000000000  | atlas | ");
-    CHECK(copy.heard == ""); // the content had set 5 there too
+    CHECK(copy.heard == ""); // the content had already set it to 5 there too
 
     shelf.heard = "";
     crew.Host().Do([&] {
         shelf.first = 6;
-        shelf.first = 7; // only this one travels
+        shelf.first = 7; // only this one is sent
         shelf.first = 7;
         shelf.books.Add("bible");
         shelf.books.Insert(0, "comic");
         shelf.books.Set(1, "dictionary");
-        shelf.books.Set(1, "dictionary"); // the same again is no change
+        shelf.books.Set(1, "dictionary"); // the same value again isn't a change
         shelf.books.RemoveAt(0);
         shelf.places.Set(3, "left");
         shelf.places.Set(4, "right");
@@ -99,7 +99,7 @@ TEST_CASE("clients hold the same state as the host, and hear each change of a co
     CHECK(copy.State() == "7 -1000000000 end | dictionary bible | 3=top #9 ");
     CHECK(copy.State() == shelf.State());
 
-    // A joiner finds the latest of it, also what was changed in the frame in which it comes in.
+    // A joiner finds the latest contents, including changes from the very frame in which it arrives.
     auto& late = crew.Join();
     crew.RunUntil(
         [&] {
@@ -128,7 +128,7 @@ private:
 COMPONENT_CLASS(Pointer) {}
 }
 
-TEST_CASE("a reference to what is spawned later reaches those present and joiners alike") {
+TEST_CASE("a reference to an object that is spawned later reaches existing clients and joiners alike") {
     TestContent content{
         {"Prefabs/Pointer", R"({"components": {"NetworkIdentity": {"loose": true}, "Pointer": {}}})"}};
     Crew crew(2, content.path);
@@ -162,7 +162,7 @@ TEST_CASE("a reference to what is spawned later reaches those present and joiner
     CHECK(crew.Host().Logged("is not networked"));
 }
 
-TEST_CASE("a client's own writes stay with it, and what cannot be sent fails where it is written") {
+TEST_CASE("a client's own writes stay with it, and values that can't be sent fail where they are written") {
     TestContent content{
         {"Prefabs/Shelf", R"({"components": {"NetworkIdentity": {"loose": true}, "Shelf": {}}})"}};
     Crew crew(2, content.path);

@@ -1,4 +1,4 @@
-// Who leaves another's world takes it down. Should that end his program, it starts anew.
+// Leaving another player's world takes it down. If that crashes the program, it restarts.
 #include "engine/base/CrashNote.h"
 #include "engine/base/Lifeline.h"
 #include "engine/net/NetworkManager.h"
@@ -37,7 +37,7 @@ TEST_CASE("(a guest leaves a trap)" * doctest::skip()) {
 }
 TEST_CASE("(a guest who came back)" * doctest::skip()) { std::_Exit(CameBack); }
 
-TEST_CASE("a guest comes back, though his program crashes while it takes down his host's world") {
+TEST_CASE("a guest comes back, even if taking down the host's world crashes the program") {
     TestContent content{{"Scenes/Menu", R"({"objects": []})"}};
     CHECK(RunInOwnProcess("(a guest leaves a trap)", "CONTENT=" + content.path) == CameBack);
 }

@@ -13,7 +13,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// What the peer has loaded, by path. Records of different types may share a path's name.
+// Everything that the peer has loaded, by path. Records of different types can have the same path.
 struct Loaded {
     std::unordered_map<std::string, GameObject*> templates;
     std::unordered_map<std::string, std::shared_ptr<void>> records;
@@ -31,10 +31,10 @@ const std::string& ContentFolder() { return Peer::Current().options.contentFolde
 namespace Assets {
 
 std::string FindFile(std::string_view path, std::initializer_list<const char*> extensions) {
-    if (path.find("..") != path.npos) return ""; // a server names scenes: they must not leave the folder
+    if (path.find("..") != path.npos) return ""; // a server names scenes, which must not leave the folder
     for (const char* extension : extensions) {
         std::string file = ContentFolder() + "/" + std::string(path) + extension;
-        std::error_code tooLong; // so may the name be
+        std::error_code tooLong; // the name can be too long
         if (fs::is_regular_file(file, tooLong)) return file;
     }
     return "";
@@ -59,7 +59,8 @@ GameObject* LoadTemplate(std::string_view path) {
     std::string file = FindFile(path, {".json"});
     if (file.empty()) return nullptr;
 
-    // Known under its path before its fields are read: templates may name themselves and each other.
+    // Registered under its path before its fields are read, since templates can refer to themselves and each
+    // other.
     TreeReader reader(true);
     try {
         return InFile(file, [&] {
@@ -71,7 +72,7 @@ GameObject* LoadTemplate(std::string_view path) {
             Remember(&object, path);
             return &object;
         });
-    } catch (const JsonError&) { // a broken one must not be found by the next who asks
+    } catch (const JsonError&) { // so that the next to ask doesn't find a broken one
         auto broken = templates.find(std::string(path));
         if (broken != templates.end()) {
             delete broken->second;
@@ -109,7 +110,7 @@ std::shared_ptr<void> LoadShared(const Json& source, const char* kind,
             asset = read(source, "");
         }
         std::lock_guard lock(mutex);
-        asset = shared.try_emplace(key, asset).first->second; // another peer may have been first
+        asset = shared.try_emplace(key, asset).first->second; // another peer can have been first
     }
     if (source.IsText()) Remember(asset.get(), source.AsText());
     return asset;
@@ -118,7 +119,7 @@ std::shared_ptr<void> LoadShared(const Json& source, const char* kind,
 }
 
 namespace {
-// Records may refer to templates, never to objects of a scene.
+// Records can refer to templates, but never to objects in a scene.
 class TemplateResolver : public ReferenceResolver {
     void Resolve(const Json& name, void* reference, Set set, const char*) override {
         GameObject* found = name.AsText().empty() ? nullptr : Assets::LoadTemplate(name.AsText());
@@ -134,7 +135,7 @@ class TemplateResolver : public ReferenceResolver {
 std::shared_ptr<void> LoadRecord(const Json& source, const Type& type, std::shared_ptr<void> (*make)()) {
     TemplateResolver resolver;
     JsonReadContext context{.strict = true, .references = &resolver};
-    if (!source.IsText()) { // described on the spot
+    if (!source.IsText()) { // described inline
         std::shared_ptr<void> record = make();
         type.ReadJson(source, record.get(), context);
         return record;
@@ -147,7 +148,8 @@ std::shared_ptr<void> LoadRecord(const Json& source, const Type& type, std::shar
     std::string file = Assets::FindFile(path, {".json"});
     if (file.empty()) return nullptr;
 
-    // Known before it is read, since records may name each other; a broken one is forgotten again.
+    // Registered before it is read, since records can refer to each other; if it is broken, it is removed
+    // again.
     std::shared_ptr<void> record = s_loaded->records[key] = make();
     for (const Type::Field& field : type.Fields())
         if (field.name == std::string_view("name") && &field.type() == &TypeOf<std::string>())

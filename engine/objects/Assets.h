@@ -1,5 +1,5 @@
-// Assets by their path in the content folder, without extension. What loaded once is kept for the peer's run;
-// a missing asset gives none.
+// Assets by their path in the content folder, without extension. Once loaded, they are kept as long as the
+// peer runs; a missing asset gives null.
 #pragma once
 
 #include "engine/data/Json.h"
@@ -12,20 +12,21 @@
 
 namespace Assets {
 
-// The file of that path with one of the extensions, or "".
+// The file at that path with one of the extensions, or "".
 std::string FindFile(std::string_view path, std::initializer_list<const char*> extensions);
 
-// Paths of all files below a folder with the extension, sorted.
+// Paths of all files in and below a folder with the extension, sorted.
 std::vector<std::string> List(std::string_view folder, const char* extension = ".json");
 
-// A template of an object tree. Missing: none. Broken: throws JsonError with file, line and reason.
+// A template of an object tree. Returns null if it is missing, and throws JsonError with file, line and
+// reason if it is broken.
 GameObject* LoadTemplate(std::string_view path);
 
-// The path under which an asset was loaded, "" for others.
+// The path from which an asset was loaded, "" for others.
 std::string PathOf(const void* asset);
 void Remember(const void* asset, std::string_view path);
 
-// Adds the file's name to what is wrong inside it. Errors of files that it names have theirs already.
+// Adds the file's name to errors inside it. Errors from files that it refers to already have theirs.
 template <class Function>
 auto InFile(const std::string& file, Function&& function) {
     try {
@@ -37,8 +38,8 @@ auto InFile(const std::string& file, Function&& function) {
     }
 }
 
-// An asset that all peers share: equal sources give the same one, and nobody may change it. `read` makes it
-// from its description; `name` is that of its file, or empty.
+// An asset that all peers share: equal sources give the same one, so it must not be changed. `read` makes it
+// from its description; `name` is its file's, or empty.
 std::shared_ptr<void> LoadShared(const Json& source, const char* kind,
                                  std::shared_ptr<void> (*read)(const Json& json, std::string name));
 

@@ -1,5 +1,5 @@
-// All objects of this peer, with what is inactive and what outlives scenes; templates are none. For finding out what
-// piles up.
+// All of this peer's objects, including inactive ones and those that outlive scenes, but not templates. For
+// finding out what piles up.
 #pragma once
 
 #include <vector>

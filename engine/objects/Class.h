@@ -1,5 +1,5 @@
-// What the engine knows of a component class: its fixed name, its fields, which hooks it overrides, what it
-// needs beside it. A class says this once:
+// What the engine knows about a component class: its fixed name, its fields, which hooks it overrides, and
+// which other components it needs. A class specifies this once:
 //
 //     class Door : public Component {            // Door.h
 //         COMPONENT(Door, Component);
@@ -13,7 +13,7 @@
 //         type.Requires<Hinge>();
 //     }
 //
-// Fields are what scene files set and copies take over; everything else a copy makes anew in Awake.
+// Fields are set by scene files and copied with the component; a copy creates everything else again in Awake.
 #pragma once
 
 #include "engine/data/Type.h"
@@ -33,7 +33,7 @@ public:
     ~Class();
 
     const char* const name;
-    const Class* const base; // none for Component
+    const Class* const base; // null for Component
     int order = 0;           // lower ones run their hooks first
     const int hooks;         // the frame hooks that the class overrides
 
@@ -43,10 +43,10 @@ public:
         return false;
     }
 
-    // Null for a class that cannot be made, such as an abstract one.
+    // Null for a class that can't be created, such as an abstract one.
     Component* (*const create)(GameObject&);
 
-    // All described fields, those of the base class first.
+    // All described fields, starting with the base class's.
     const std::vector<Type::Field>& Fields() const { return _fields; }
     void AddFields(std::span<const Type::Field> fields);
 
@@ -56,7 +56,7 @@ public:
     }
     std::vector<const Class& (*)()> required;
 
-    // Functions without arguments that scene data may bind events to.
+    // Functions without arguments that scene data can bind events to.
     template <class T>
     void Operation(const char* operation, void (T::*function)()) {
         operations[operation] = [function](Component& component) {
@@ -65,7 +65,7 @@ public:
     }
     std::unordered_map<std::string_view, std::function<void(Component&)>> operations;
 
-    // What other modules add to a class, such as its network calls. Made when first asked for.
+    // What other modules add to a class, such as its network calls. Created on first use.
     template <class T>
     T& Extension() {
         auto& extension = _extensions[&TypeId<T>];
@@ -128,7 +128,7 @@ private:                                                                        
 
 #define OPERATION(name) type.Operation(#name, &Self::name)
 
-// The object that a component being constructed will belong to.
+// The object that the component under construction will belong to.
 class ConstructionScope {
 public:
     explicit ConstructionScope(GameObject& object);

@@ -12,7 +12,7 @@ struct Clocks {
     bool inPhysicsStep = false;
 
     void Advance(double seconds);
-    // A physics step is due whenever scaled time has moved on by its length.
+    // A physics step is due whenever scaled time has advanced by its length.
     bool BeginPhysicsStep();
     void EndPhysicsStep() { inPhysicsStep = false; }
 };

@@ -1,12 +1,12 @@
 // A part of a game object. Its hooks are called by the engine; a class overrides those it needs.
 //
-// - Awake: once, when the object comes to life, also for a component that is switched off.
-// - OnEnable, OnDisable: whenever the component begins or ends to be active.
+// - Awake: once, when the object comes to life, even for a disabled component.
+// - OnEnable, OnDisable: whenever the component becomes active or inactive.
 // - Start: once, before the first frame hook.
 // - FixedUpdate (each physics step), Update, LateUpdate: while active.
 // - OnDestroy: at the end, if Awake ran.
 //
-// A hook that fails is logged and costs only itself.
+// A failing hook is logged and affects nothing else.
 #pragma once
 
 #include "engine/objects/Class.h"
@@ -31,7 +31,7 @@ public:
     void SetEnabled(bool enabled);
     bool IsActive() const { return _active; } // enabled, awake and on an active object
 
-    // Runs a routine to its first wait. It ends with this component, or when the object becomes inactive.
+    // Runs a routine up to its first wait. It ends with this component, or when the object becomes inactive.
     RoutineHandle StartRoutine(Routine routine);
     void StopRoutines();
 
@@ -57,10 +57,10 @@ private:
     friend class ObjectCopier;
     friend struct RoutineTask;
 
-    int _routines = 0; // how many run on this component
+    int _routines = 0; // how many are running on this component
     bool _enabled = true;
     bool _active = false;
     bool _awake = false;
     bool _started = false;
-    bool _ending = false; // OnDestroying has come
+    bool _ending = false; // OnDestroying has been called
 };

@@ -17,7 +17,7 @@ bool IsFirst(const List& list, const Value& a, const Value& b) {
     return *std::find_if(list.begin(), list.end(), [&](auto& each) { return each == a || each == b; }) == a;
 }
 
-// What is added to destroyed objects ends with them.
+// Anything added to destroyed objects ends with them.
 bool IsInScene(const GameObject& object) {
     for (const Transform* place = &object.transform; place; place = place->Parent())
         if (!place->gameObject.IsAlive()) return false;
@@ -30,7 +30,7 @@ bool IsSceneBefore(const Scene* a, const Scene* b) {
     return false;
 }
 
-// Depth-first: parents before children, else as their nearest common parent lists them.
+// Depth-first: parents before children, otherwise in the order of their nearest common parent.
 bool IsBefore(const Component* first, const Component* second) {
     if (&first->gameObject == &second->gameObject)
         return first != second && IsFirst(first->gameObject.Components(), first, second);
@@ -45,7 +45,7 @@ bool IsBefore(const Component* first, const Component* second) {
     return sceneOfA == sceneOfB ? IsFirst(sceneOfA->Roots(), a, b) : IsSceneBefore(sceneOfA, sceneOfB);
 }
 
-// Walks through all scenes, but only to where some of them are.
+// Walks through all scenes, but only towards some of the components.
 void SortByWalk(ComponentIndex::Match match, std::vector<Component*>& found) {
     std::unordered_set<const Transform*> ways;
     for (const Component* component : found)

@@ -63,7 +63,7 @@ TEST_CASE("a scene is built from its file, with copies of templates that it chan
 
     const GameObject* original = Assets::LoadTemplate("Prefabs/Barrel");
     REQUIRE(original);
-    CHECK(original->Get<Barrel>()->volume == 50); // readable without making one
+    CHECK(original->Get<Barrel>()->volume == 50); // readable without creating an object
     CHECK(!original->Get<Barrel>()->wokeUp);
     CHECK(Assets::LoadTemplate("Prefabs/Missing") == nullptr);
 
@@ -81,7 +81,7 @@ TEST_CASE("a scene is built from its file, with copies of templates that it chan
     CHECK(barrels[1]->lid->transform.WorldScale().x == doctest::Approx(1));
 }
 
-TEST_CASE("a scene joins the files that it includes, and tells which of them is wrong") {
+TEST_CASE("a scene includes other files, and says which of them is wrong") {
     Folder folder;
     folder.Write("Prefabs/Rack", R"({"children": [{"name": "Barrel", "components": {"Barrel": {}}}]})");
     folder.Write("Scenes/House",
@@ -101,7 +101,7 @@ TEST_CASE("a scene joins the files that it includes, and tells which of them is 
     REQUIRE(barrels.size() == 4);
     CHECK(barrels[0]->next == barrels[1]);
     CHECK(barrels[1]->next == barrels[0]);
-    CHECK(barrels[2]->volume == 2); // the template's own one, and another of the same name
+    CHECK(barrels[2]->volume == 2); // the template's own, and another of the same name
     CHECK(barrels[3]->volume == 3);
 
     folder.Write("Shed", "{\"objects\": [\n{\"id\": \"first\"}]}");
@@ -112,7 +112,7 @@ TEST_CASE("a scene joins the files that it includes, and tells which of them is 
                       (folder.path + "/Shed.json:2: no object here has the id 'gone'").c_str());
 }
 
-TEST_CASE("a broken content file is told with its name, line and reason, and the present scene stays") {
+TEST_CASE("a broken content file is reported with its name, line and reason, and the current scene stays") {
     Folder folder;
     struct {
         const char *text, *error;
@@ -145,7 +145,7 @@ TEST_CASE("a broken content file is told with its name, line and reason, and the
     }
     folder.Write("Prefabs/Bad", R"({"components": {"Barrel": {"size": 1}}})");
     folder.Write("Paints/Bad", R"({"colour": [1, 0, 0]})");
-    for (int i = 0; i < 2; ++i) { // also later
+    for (int i = 0; i < 2; ++i) { // again later
         CHECK_THROWS_AS(Assets::LoadTemplate("Prefabs/Bad"), JsonError);
         CHECK_THROWS_AS(Assets::Load<Paint>("Paints/Bad"), JsonError);
     }
@@ -191,7 +191,7 @@ class Leaver : public Component {
 
 public:
     static std::string log;
-    const char* opens = nullptr; // a scene, when it is about to be destroyed
+    const char* opens = nullptr; // a scene to open when it is about to be destroyed
 
 protected:
     void OnDestroying() override {
@@ -200,10 +200,10 @@ protected:
     void OnDestroy() override { log += gameObject.GetScene()->IsLoaded() ? "destroyed " : "unloaded "; }
 };
 std::string Leaver::log;
-COMPONENT_CLASS(Leaver) { FIELDS(); } // there may be none
+COMPONENT_CLASS(Leaver) { FIELDS(); } // it can be empty
 }
 
-TEST_CASE("a scene's objects go with it, apart from those that outlive it") {
+TEST_CASE("a scene's objects go with it, except for those that outlive it") {
     Folder folder;
     for (const char* name : {"One", "Two"})
         folder.Write(std::string("Scenes/") + name,
@@ -237,7 +237,7 @@ TEST_CASE("a scene's objects go with it, apart from those that outlive it") {
     CHECK(GameObject::FindAll<Leaver>().size() == 3);
 }
 
-TEST_CASE("log lines reach their listeners in the next frame, also those of workers") {
+TEST_CASE("log lines reach their listeners in the next frame, including those from workers") {
     Peer peer{{}}, other{{}};
     Peer::Scope scope(peer);
     std::string heard;

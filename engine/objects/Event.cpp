@@ -5,7 +5,7 @@
 #include <algorithm>
 
 void EventBase::Add(std::shared_ptr<Listener> listener) {
-    if (_raising == 0 && _listeners.size() == _listeners.capacity()) Forget(); // some may be gone for long
+    if (_raising == 0 && _listeners.size() == _listeners.capacity()) Forget(); // some may be long gone
     _listeners.push_back(std::move(listener));
 }
 
@@ -15,7 +15,7 @@ void EventBase::Remove(const void* key) {
     if (_raising == 0) Forget();
 }
 
-// The list may change while it is called: what is added comes behind the end, what is removed loses its key.
+// The list can change while it is called: new listeners are added at the end, removed ones lose their key.
 void EventBase::CallAll(Call call, void* arguments) {
     ++_raising;
     for (size_t i = 0, count = _listeners.size(); i < count; ++i) {

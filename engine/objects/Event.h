@@ -1,5 +1,6 @@
-// An event calls its listeners in the order in which they subscribed. A failing one is logged and the next
-// runs. A listener may add or remove listeners meanwhile; those added are called from the next time on.
+// An event calls its listeners in the order in which they subscribed. If one fails, that is logged and the
+// next one runs. Listeners can add or remove listeners while they run; new ones are called from the next time
+// on.
 //
 //     lever.pulled.Add(this, [this](float strength) { Open(strength); });
 #pragma once
@@ -13,7 +14,8 @@
 
 class Component;
 
-// What all events have in common, whatever they tell: hundreds of files need not compile it anew.
+// What all events have in common, whatever their arguments: it spares hundreds of files from compiling it
+// again.
 class EventBase {
 public:
     void Remove(const void* key);
@@ -21,7 +23,7 @@ public:
 
 protected:
     struct Listener {
-        const void* key; // none once removed
+        const void* key; // null once removed
         bool owned;
         Ref<const Component> owner;
 
@@ -47,12 +49,12 @@ class Event : public EventBase {
 public:
     using Function = std::function<void(Args...)>;
 
-    // The subscription ends with Remove or with its owner's life.
+    // The subscription ends with Remove or when its owner does.
     void Add(const Component* owner, Function function) {
         EventBase::Add(std::make_shared<Typed>(owner, true, owner, std::move(function)));
     }
 
-    // For code that belongs to no component; `key` is what Remove takes.
+    // For code that belongs to no component; `key` is for Remove.
     void AddStatic(const void* key, Function function) {
         EventBase::Add(std::make_shared<Typed>(key, false, nullptr, std::move(function)));
     }

@@ -1,4 +1,4 @@
-// How much may be done in one frame.
+// How much can be done in one frame.
 #pragma once
 
 #include "engine/objects/Peer.h"
@@ -7,13 +7,14 @@
 #include <chrono>
 #include <utility>
 
-// By time. On a virtual clock each step counts as a millisecond, so that a test gives the same result every time.
+// Limits time. On a virtual clock each step counts as a millisecond, so that a test always has the same
+// result.
 class FrameBudget {
 public:
     explicit FrameBudget(int milliseconds) : _milliseconds(milliseconds) { Restart(); }
 
     void Restart() { _start = Clock::now(), _steps = 0; }
-    bool IsUsedUp() { // after each step
+    bool IsUsedUp() { // call it after each step
         if (!Peer::Current().options.realTime) return ++_steps >= _milliseconds;
         return Clock::now() - _start >= std::chrono::milliseconds(_milliseconds);
     }
@@ -25,7 +26,7 @@ private:
     int _steps = 0;
 };
 
-// By number.
+// Limits the number.
 class FrameCount {
 public:
     bool Allows(int most) {

@@ -9,7 +9,7 @@
 GameObject::GameObject(std::string name) : name(std::move(name)), transform(*this) {}
 
 GameObject::~GameObject() {
-    // Children go with their parent, components the other way round than they came.
+    // Children go with their parent, and components in reverse order.
     while (!transform._children.empty()) {
         Transform* child = transform._children.back();
         transform._children.pop_back();
@@ -64,7 +64,7 @@ void GameObject::Persist() {
     if (!_ending) World::Current().PlaceInScene(*this, &World::Current().persistent);
 }
 
-// Search. All forms walk the same way and end early when the visitor has seen enough.
+// Search. All forms walk in the same way and stop when the visitor has seen enough.
 
 namespace {
 
@@ -72,7 +72,7 @@ bool CountsAsActive(const GameObject& object) {
     return object.IsActive() || (object.IsTemplate() && object.IsActiveSelf());
 }
 
-template <class Visit> // bool Visit(Component&): true ends the walk
+template <class Visit> // true ends the walk
 bool WalkDown(const GameObject& object, bool inactive, Visit&& visit) {
     for (Component* component : object.Components())
         if (visit(*component)) return true;
@@ -130,7 +130,7 @@ std::vector<Component*> GameObject::All(Where where, Match match) const {
 }
 
 Component* GameObject::FirstInScenes(bool inactive, Match match) {
-    constexpr size_t Few = 32; // of more, a walk soon meets the first
+    constexpr size_t Few = 32; // if there are more, a walk soon meets the first
     std::vector<Component*> few;
     if (World::Current().components.Find(match, inactive, few, Few)) return few.empty() ? nullptr : few[0];
     Component* found = nullptr;
@@ -196,7 +196,7 @@ public:
 
     GameObject& Copy(const GameObject& original, Transform* parent) {
         GameObject& copy = CopyTree(original);
-        Attach(copy, parent); // last: the parent may be part of the original
+        Attach(copy, parent); // last, since the parent can be part of the original
         for (auto& [from, to] : _components) CopyFields(*from, *to);
         return copy;
     }

@@ -1,8 +1,8 @@
-// A thing in the world, or a template of one: a name, a pose, components, children.
+// A thing in the world, or a template for one: a name, a pose, components, children.
 //
 // Templates are the same kind of tree, but never come to life: their fields, scale and children can be read,
-// and Instantiate copies them. A copy has its described fields, with references that pointed into the tree
-// pointing into the copy.
+// and Instantiate copies them. A copy gets the described fields, and references into the tree then point into
+// the copy.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -26,19 +26,19 @@ public:
     Transform transform;
 
     int Layer() const { return _layer; }
-    void SetLayer(int layer); // physics and cameras sort objects by it
+    void SetLayer(int layer); // physics and cameras sort objects by layer
 
     bool IsActiveSelf() const { return _activeSelf; }
     bool IsActive() const { return _active; } // itself and all parents
     void SetActive(bool active);
 
-    bool IsEnding() const { return _ending; } // is being destroyed, or is already
+    bool IsEnding() const { return _ending; } // is being destroyed, or has been
     bool IsTemplate() const { return _template; }
-    // Of which this is a copy, or a copy's copy; or none.
+    // What this is a copy of, or a copy's copy; or null.
     const GameObject* Template() const { return _origin; }
-    Scene* GetScene() const; // none for templates
+    Scene* GetScene() const; // null for templates
 
-    // Adds what the component requires, then the component. Awake runs at once on an active object.
+    // Adds whatever the component requires, then the component. On an active object, Awake runs at once.
     Component& Add(const Class& type);
     template <class T>
     T& Add() {
@@ -46,13 +46,13 @@ public:
     }
 
     // Search by class, base class or interface. Children come depth-first in hierarchy order, the object
-    // itself first. Inactive objects only count when asked for; on the object itself they always do.
+    // itself first. Inactive objects are only included on request, except for the object itself.
     template <class T>
     T* Get() const {
         return Cast<T>(First(Own, Matcher<T>()));
     }
     template <class T>
-    T* GetInParents(bool inactive = false) const { // the nearest of this object and its parents
+    T* GetInParents(bool inactive = false) const { // the nearest, on this object or its parents
         return Cast<T>(First(inactive ? ParentsAndInactive : Parents, Matcher<T>()));
     }
     template <class T>
@@ -69,7 +69,7 @@ public:
     }
     const std::vector<Component*>& Components() const { return _components; }
 
-    // The same over all loaded scenes, in a stable order: roots as they came, then depth-first.
+    // The same across all loaded scenes, in a stable order: roots by age, then depth-first.
     template <class T>
     static T* Find(bool inactive = false) {
         return Cast<T>(FirstInScenes(inactive, Matcher<T>()));
@@ -134,8 +134,8 @@ private:
     bool _ending = false;
 };
 
-// Copies a template or a living object with all below it. Awake and OnEnable run before this returns; the
-// caller sets fields after that.
+// Copies a template or a living object with everything below it. Awake and OnEnable run before this returns;
+// the caller can set fields after that.
 GameObject& Instantiate(const GameObject& original, Transform* parent = nullptr);
 GameObject& Instantiate(const GameObject& original, Vector3 position, Quaternion rotation,
                         Transform* parent = nullptr);
@@ -144,8 +144,8 @@ T& Instantiate(const T& original, Transform* parent = nullptr) {
     return *Instantiate(original.gameObject, parent).template Get<T>();
 }
 
-// All handles read none at once; no hook, call or routine step reaches it any more. OnDisable and OnDestroy
-// follow at the end of the frame, after LateUpdate.
+// All handles become null at once, and no hook, call or routine step reaches it any more. OnDisable and
+// OnDestroy follow at the end of the frame, after LateUpdate.
 void Destroy(GameObject& object);
 void Destroy(Component& component);
 void DestroyNow(GameObject& object);

@@ -11,7 +11,7 @@
 
 namespace {
 
-// Writes down which hooks run, in which order.
+// Records which hooks run, and in which order.
 class Diary : public Component {
     COMPONENT(Diary, Component);
 
@@ -95,7 +95,7 @@ TEST_CASE("an object's life runs its hooks in order") {
     CHECK(world.Lines() == "e.OnDisable e.OnDestroy a.OnDestroy");
 }
 
-TEST_CASE("a failing hook is logged and costs only itself") {
+TEST_CASE("a failing hook is logged and affects nothing else") {
     SmallWorld world;
     std::string log;
     LogListener listener([&](LogLevel, std::string_view text) { log += text; });
@@ -149,7 +149,7 @@ TEST_CASE("components are found by class, base class and interface, children dep
     CHECK(!opener);
 }
 
-TEST_CASE("a new parent keeps the pose in the world or takes over the local one") {
+TEST_CASE("with a new parent, an object keeps its pose in the world or its local one") {
     SmallWorld world;
     GameObject& parent = GameObject::Create("parent");
     parent.transform.SetPose({5, 0, 0}, Quaternion::Euler(0, 90, 0));
@@ -184,7 +184,7 @@ TEST_CASE("physics steps follow scaled time, and a long frame counts as a third 
     CHECK(Time::Now() == doctest::Approx(2.0 + 1.0 / 3));
 }
 
-TEST_CASE("a peer asks before it quits, and tells that it does; questions end with their owner") {
+TEST_CASE("a peer asks before it quits, and says when it does; questions end with their owner") {
     SmallWorld world;
     std::string heard;
     auto& busy = GameObject::Create("busy").Add<Diary>();
@@ -198,7 +198,7 @@ TEST_CASE("a peer asks before it quits, and tells that it does; questions end wi
     CHECK(heard == "quits ");
 }
 
-TEST_CASE("tagged objects are found anywhere, and inactive ones when wanted") {
+TEST_CASE("tagged objects are found anywhere, and inactive ones on request") {
     SmallWorld world;
     GameObject& parent = GameObject::Create("parent");
     for (int i = 0; i < 3; ++i) GameObject::Create("exit", i ? &parent.transform : nullptr).tag = "Exit";
@@ -208,7 +208,7 @@ TEST_CASE("tagged objects are found anywhere, and inactive ones when wanted") {
     CHECK(GameObject::FindAllByTag("Entry", true).empty());
 }
 
-TEST_CASE("listeners run in their order, may leave meanwhile, and end with their owner") {
+TEST_CASE("listeners run in order, can leave while running, and end with their owner") {
     SmallWorld world;
     Event<int> event;
     std::string heard;
@@ -227,7 +227,7 @@ TEST_CASE("listeners run in their order, may leave meanwhile, and end with their
     CHECK(event.Count() == 1);
 }
 
-TEST_CASE("nothing can be put where it could not be found again, or be without end") {
+TEST_CASE("nothing can be put where it could never be found again, or get an infinite size") {
     SmallWorld world;
     Transform& thing = GameObject::Create("thing").transform;
     thing.SetPose({1, 2, 3}, {});

@@ -29,7 +29,7 @@ struct Table {
             if (number < 0 || number > 31) layer.Fail("a layer's number is 0 to 31");
             names[size_t(number)] = layer["name"].AsText();
         }
-        // "passes" names what a layer goes through; once for both sides is enough.
+        // "passes" lists the layers that a layer goes through; listing one side is enough.
         for (const Json& layer : json["layers"].Elements()) {
             if (!layer.Find("passes")) continue;
             int a = int(layer["number"].AsInteger());

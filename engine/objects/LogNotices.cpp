@@ -6,7 +6,7 @@
 
 namespace {
 
-// Lines of this peer's thread and of workers, which belong to no peer.
+// Lines from this peer's thread and from workers, which belong to no peer.
 struct Queue {
     Event<const LogNotice&> notices;
     Peer& peer = Peer::Current();

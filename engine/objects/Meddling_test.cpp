@@ -1,4 +1,4 @@
-// Components whose hooks do to the tree whatever comes to their mind, for many frames.
+// Components whose hooks do whatever comes to mind to the tree, for many frames.
 #include "engine/math/Random.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
@@ -77,7 +77,7 @@ private:
 };
 COMPONENT_CLASS(Meddler) {}
 
-// Also does things to objects that were destroyed in the same frame: code that runs in them may.
+// Includes objects that were destroyed in the same frame, since code running in them can do things to them.
 std::vector<GameObject*>& Known() {
     static std::vector<GameObject*> known;
     return known;
@@ -117,7 +117,7 @@ void Meddler::Meddle() {
 }
 }
 
-// As a search through all scenes finds them, by walking there.
+// In the order in which a search through all scenes finds them, determined by walking there.
 static std::vector<Meddler*> WalkTo(bool inactive) {
     std::vector<Meddler*> met;
     auto walk = [&](const Scene& scene) {
@@ -140,7 +140,7 @@ TEST_CASE("whatever hooks do to the tree, each component lives one proper life a
             Peer peer{{}};
             Peer::Scope scope(peer);
             for (int frame = 0; frame < 40; ++frame) {
-                // What was destroyed in the frame before is gone now.
+                // Whatever was destroyed in the previous frame is gone now.
                 Known() = {&GameObject::Create("root")};
                 for (Meddler* meddler : GameObject::FindAll<Meddler>(true))
                     Known().push_back(&meddler->gameObject);
@@ -152,6 +152,6 @@ TEST_CASE("whatever hooks do to the tree, each component lives one proper life a
             }
         }
         REQUIRE(s_living == 0);
-        REQUIRE(s_wrongLine == 0); // where it was not as expected
+        REQUIRE(s_wrongLine == 0); // the line where something was not as expected
     }
 }

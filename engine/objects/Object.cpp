@@ -11,8 +11,8 @@
 namespace {
 
 std::mutex s_sharedMutex;
-// Free cells that ended peers left behind. Neither they nor this list are ever given back to the system:
-// handles may outlive everything.
+// Free cells left behind by peers that have ended. Neither they nor this list are ever freed, since handles
+// can outlive everything.
 std::vector<LifeCell*>& s_shared = *new std::vector<LifeCell*>;
 
 struct ObjectNumbers {

@@ -1,7 +1,7 @@
-// The base of game objects and components, and the handle that others keep of them.
+// The base of game objects and components, and the handle with which others refer to them.
 //
-// An object that was destroyed is gone for everyone at once: every Ref to it reads none. Its memory stays
-// until no running code can be inside it.
+// A destroyed object is gone for everyone at once: every Ref to it becomes null. Its memory is kept until no
+// running code can be inside it.
 #pragma once
 
 #include <cstddef>
@@ -9,7 +9,8 @@
 #include <functional>
 #include <type_traits>
 
-// One cell an object, used again after its end. A handle is good while the cell still has its life's number.
+// Each object has a cell, which is reused after its end. A handle is valid while the cell still has its
+// life's number.
 struct LifeCell {
     uint64_t life = 0;
 };
@@ -25,7 +26,7 @@ public:
 
 protected:
     Object();
-    void EndLife(); // all handles read none from now on
+    void EndLife(); // all handles become null
 
 private:
     template <class T>
@@ -36,10 +37,10 @@ private:
     int32_t _instanceId;
 };
 
-// What reading an empty handle throws. It costs the hook that did it, not the program.
+// Thrown when an empty handle is used. It ends the hook that did so, not the program.
 [[noreturn]] void ThrowMissingReference(const char* type);
 
-// A handle of an object, a component or an interface of one. Copies are cheap; an empty one tests false.
+// A handle to an object, a component or one of its interfaces. Copies are cheap; an empty one tests false.
 template <class T>
 class Ref {
 public:
@@ -65,12 +66,12 @@ public:
     T& operator*() const { return *operator->(); }
     explicit operator bool() const { return Get() != nullptr; }
 
-    // Two handles are equal when they read the same object; destroyed ones all read none.
+    // Two handles are equal if they refer to the same object; those to destroyed objects are all null.
     bool operator==(const Ref& other) const { return Get() == other.Get(); }
     bool operator==(const T* other) const { return Get() == other; }
     bool operator==(std::nullptr_t) const { return !Get(); }
 
-    // Stays the same after the object's end, so that it can serve as a key's hash.
+    // Stays the same after the object's end, so that it can be used as a key's hash.
     size_t Hash() const { return size_t(uint32_t(_instanceId)); }
 
 private:

@@ -1,5 +1,5 @@
-// Lists of functions that enter themselves, for orders that are written down in one place: the steps of a frame,
-// of a session, of a night. The order never depends on the linker.
+// Lists to which functions add themselves, for orders that are specified in one place: the steps of a frame,
+// a session, a night. The order never depends on the linker.
 #pragma once
 
 #include <algorithm>
@@ -18,7 +18,7 @@ struct OrderedEntry {
 };
 using OrderedStep = OrderedEntry<void (*)()>;
 
-// `Step` is an enumeration that ends with Count. Statics enter their functions before main(): keep the list
+// `Step` is an enumeration that ends with Count. Statics add their functions before main(), so keep the list
 // in a function.
 template <class Step, class Function = void (*)()>
 class OrderedSteps {

@@ -54,7 +54,7 @@ Peer::Peer(Options given)
 Peer::~Peer() {
     Scope scope(*this);
     _quitting = true;
-    World::Current().DestroyAll(); // while all that the objects use still stands
+    World::Current().DestroyAll(); // while everything that the objects use still exists
     while (!_localOrder.empty()) {
         size_t slot = _localOrder.back();
         _localOrder.pop_back();

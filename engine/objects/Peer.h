@@ -1,8 +1,8 @@
 // A peer is one running copy of the game: scene, clocks, random source, network, files, devices. The program
-// has one; a test has a host and its clients in one process, each stepped on a thread of its own if it likes.
+// has one; a test has a host and its clients in one process, each on a thread of its own if necessary.
 //
-// What other programs keep in statics lives in PeerLocal<T>: one T a peer, made when first used. Peers share
-// immutable assets and nothing else.
+// Use PeerLocal<T> where other programs would use statics: it holds one T per peer, created on first use.
+// Peers share immutable assets and nothing else.
 #pragma once
 
 #include <cstdint>
@@ -20,14 +20,15 @@ class Random;
 class Peer {
 public:
     struct Options {
-        std::string name = "game"; // stands before the log lines of tests with several peers
+        std::string name = "game"; // precedes the log lines in tests with several peers
         std::string contentFolder = "content";
-        std::string dataFolder;             // saves, settings and preferences; empty: nothing is kept
-        uint32_t seed = 1;                  // of the unseeded random source
+        std::string dataFolder;             // for saves, settings and preferences; empty: nothing is kept
+        uint32_t seed = 1;                  // for the unseeded random source
         bool headless = true;               // no window, no sound card
         std::vector<std::string> arguments; // start switches, such as "-mobilePreview"
-        // Frames follow the wall clock, and background work answers when it is done. Otherwise they are steps
-        // of a virtual clock, and it answers in the next one, so that each run gives the same result.
+        // Frames follow the wall clock, and background work answers when it is done. Otherwise frames are
+        // steps of a virtual clock, and background work answers in the next one, so that each run has the
+        // same result.
         bool realTime = false;
     };
 
@@ -37,15 +38,15 @@ public:
 
     const Options options;
 
-    // For what need not be the same on other peers. World code seeds generators of its own.
+    // For things that needn't be the same on other peers. World code seeds its own generators.
     Random& GetRandom() { return *_random; }
     Preferences& GetPreferences() { return *_preferences; }
 
-    // The peer whose code runs on this thread. There is always one while game code runs.
+    // The peer whose code is running on this thread. There always is one while game code runs.
     static Peer& Current();
     static Peer* CurrentOrNone();
 
-    // Makes a peer the current one of this thread until the end of the scope.
+    // Makes a peer this thread's current one until the end of the scope.
     class Scope {
     public:
         explicit Scope(Peer& peer);
@@ -56,22 +57,22 @@ public:
         Peer* _outer;
     };
 
-    // Runs the start-up steps in their order, see StartUp.
+    // Runs the start-up steps in order, see StartUp.
     void Start();
 
-    // One frame that lasts `seconds` of real time. FrameOrder.h tells what happens in it.
+    // One frame that lasts `seconds` of real time. See FrameOrder.h for what happens in it.
     void Frame(double seconds);
 
-    // Before the peer quits, listeners are asked; one that sets the answer to false keeps it running. The next
+    // Listeners are asked before the peer quits; if one sets the answer to false, it keeps running. The next
     // request asks again.
     static Event<bool&>& QuitAsked();
-    static Event<>& Quits(); // it will, once this frame is over: the last moment to save something
-    bool RequestQuit();      // true when the peer will quit
+    static Event<>& Quits(); // the peer will quit after this frame: the last chance to save something
+    bool RequestQuit();      // true if the peer will quit
     bool IsQuitting() const { return _quitting; }
 
     // Runs game code for the engine: a hook, handler, routine step or callback. An error is logged with the
-    // name of the code and goes no further. When the outermost piece of game code has returned, the queues
-    // that wait for that are emptied, see AfterGameCode. Returns whether the code ended well.
+    // code's name and goes no further. When the outermost piece of game code has returned, the queues waiting
+    // for that are emptied, see AfterGameCode. Returns whether the code succeeded.
     template <class Function>
     bool Run(const char* what, const Component* who, Function&& function) {
         ++_depth;
@@ -86,11 +87,11 @@ public:
         return well;
     }
 
-    // `empty` runs once, as soon as the present game code has returned to the engine, before other game code
-    // runs; at once when none is running.
+    // `empty` runs once, as soon as the current game code has returned to the engine, before any other game
+    // code; at once if none is running.
     void AfterGameCode(std::function<void()> empty);
 
-    // The value that `slot` of PeerLocal holds for this peer.
+    // The value that a PeerLocal's `slot` holds for this peer.
     struct Slot {
         void* (*make)();
         void (*destroy)(void*);
@@ -108,7 +109,7 @@ private:
     std::unique_ptr<Random> _random;
     std::unique_ptr<Preferences> _preferences;
     std::vector<void*> _locals;
-    std::vector<size_t> _localOrder; // as they were made; destroyed the other way round
+    std::vector<size_t> _localOrder; // in order of creation; destroyed in reverse
     std::vector<std::function<void()>> _queues;
     int _depth = 0;
     bool _waiting = false;
@@ -130,13 +131,13 @@ private:
     size_t _slot;
 };
 
-// Something that every peer does when it starts: static StartUp s_reset(StartUp::Reset, &ResetScores);
-// Within a stage the order is that of `order`, then of the functions' names, never of the linker.
+// Something that every peer does at its start: static StartUp s_reset(StartUp::Reset, &ResetScores);
+// Within a stage the order is determined by `order`, then by the functions' names, never by the linker.
 class StartUp {
 public:
     enum Stage {
-        Reset,         // state that outlives scenes takes its first value
-        HiddenObjects, // objects that outlive scenes are made
+        Reset,         // state that outlives scenes gets its initial value
+        HiddenObjects, // objects that outlive scenes are created
         FirstScene,    // the first scene is loaded
         AfterScene,
         Count

@@ -21,7 +21,7 @@ public:
     void Read(WireReader& reader, void* value) const override {
         if (!reader.references) throw WireError("references to objects travel only inside a session");
         Object* object = reader.references->ReadObject(reader, _reference.toComponent);
-        if (!_reference.set(value, object)) _reference.set(value, nullptr); // another type than announced
+        if (!_reference.set(value, object)) _reference.set(value, nullptr); // a different type than announced
     }
     void WriteJson(JsonWriter& writer, const void* value) const override {
         Object* object = _reference.get(value);

@@ -1,8 +1,8 @@
 // References to objects and assets as described fields.
 //
-// Content files name an object of the same file by its id, "#door", and anything else by its path in the
-// content folder, "Prefabs/Door". A reference to a component finds it on the named object. An asset may also
-// be described on the spot: "mesh": {"box": [1, 2, 1]}.
+// Content files refer to an object in the same file by its id, "#door", and to anything else by its path in
+// the content folder, "Prefabs/Door". A reference to a component finds it on that object. An asset can also
+// be described inline: "mesh": {"box": [1, 2, 1]}.
 #pragma once
 
 #include "engine/data/Type.h"
@@ -12,10 +12,10 @@
 
 class GameObject;
 
-// Fills references once everything that a content file names exists.
+// Fills in references once everything that a content file refers to exists.
 class ReferenceResolver {
 public:
-    using Set = bool (*)(void* reference, Object* object); // false when the object is of another type
+    using Set = bool (*)(void* reference, Object* object); // false if the object has a different type
     virtual void Resolve(const Json& name, void* reference, Set set, const char* typeName) = 0;
 
 protected:
@@ -48,13 +48,13 @@ const Type& DescribeType(const Ref<T>*) {
     return type;
 }
 
-// Assets: immutable data that loads once and is held by std::shared_ptr. A type says how it is made from its
-// path or from a description on the spot, with a function found by argument:
+// Assets: immutable data that is loaded once and held by std::shared_ptr. A type specifies how it is made
+// from its path or an inline description, with a function found by argument:
 //     std::shared_ptr<Mesh> LoadAsset(const Json& source, const Mesh*);
 // Described records need none: they load from their own JSON file.
 std::shared_ptr<void> LoadRecord(const Json& source, const Type& type, std::shared_ptr<void> (*make)());
 
-// A field `name` that the file doesn't set gets the file's name.
+// If the file doesn't set a field `name`, that field gets the file's name.
 template <class T>
 requires requires { TypeOf<T>(); }
 std::shared_ptr<T> LoadAsset(const Json& source, const T*) {

@@ -8,17 +8,17 @@
 
 #include <vector>
 
-// A started routine, with the routines that are parts of it, and what it waits for.
+// A started routine, including the routines that are parts of it, and what it is waiting for.
 struct RoutineTask {
     enum Kind { Frame, ScaledTime, RealTime, Physics, Condition, OtherRoutine };
 
-    Component* owner; // none once the task has ended
+    Component* owner; // null once the task has ended
     Routine routine;
-    Routine::Handle current; // the innermost part, which goes on next
+    Routine::Handle current; // the innermost part, which continues next
     bool running = false;
 
     Kind kind = Frame;
-    int64_t frame = 0; // the frame in which it began to wait or was last asked
+    int64_t frame = 0; // the frame in which it started to wait or was last checked
     double time = 0;
     Until* until = nullptr;
     std::shared_ptr<RoutineTask> other;
@@ -36,7 +36,7 @@ struct RoutineTask {
         task.time = time;
     }
 
-    // Frame-bound waits are asked once a frame, from the next one on.
+    // Waits for frames are checked once per frame, starting with the next.
     bool IsDue() {
         if (kind == OtherRoutine) return !other->owner;
         if (kind == Physics || frame == Time::FrameNumber()) return false;
@@ -65,7 +65,8 @@ struct RoutineTask {
         });
     }
 
-    // Runs code that the routine's frame holds: when that stops the routine, the frame stays until it returns.
+    // Runs code that the routine's frame holds: if that stops the routine, the frame is kept until the code
+    // returns.
     template <class Code>
     void RunCode(Code&& code) {
         running = true;
@@ -83,7 +84,8 @@ struct TaskList {
     std::vector<std::shared_ptr<RoutineTask>> tasks; // in the order they were started
 
     void ResumeDue() {
-        // One pass over all; then further ones for those that waited for a routine that has ended meanwhile.
+        // One pass over all of them; then further ones for those that waited for a routine that has just
+        // ended.
         for (bool first = true, again = true; again; first = false) {
             again = false;
             for (size_t i = 0; i < tasks.size(); ++i) {
@@ -114,7 +116,7 @@ FrameHook s_fixedRoutines(FrameStep::FixedRoutines, "Routines", [] { s_tasks->Re
 void RoutineTask::End() {
     if (owner) --owner->_routines;
     owner = nullptr;
-    if (running) return;                // ends at its next wait
+    if (running) return;                // it ends at its next wait
     Routine ended = std::move(routine); // its locals are destroyed here
     other = nullptr;
 }
@@ -170,7 +172,7 @@ RoutineHandle Routines::Start(Component& owner, Routine routine) {
                  owner.gameObject.name);
         return handle;
     }
-    // Many calls from a host begin one, and a modified host can make millions: they took all memory.
+    // Many calls from a host start one, and a modified host could make millions, which would take all memory.
     constexpr int Most = 1000;
     if (owner._routines >= Most) {
         LogError("[{}] too many routines run on '{}'", owner.GetClass().name, owner.gameObject.name);

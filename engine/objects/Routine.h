@@ -1,4 +1,4 @@
-// Sequences over several frames, written as one function:
+// Sequences that span several frames, written as one function:
 //
 //     Routine Door::CloseLater() {
 //         co_await Seconds{2};
@@ -9,11 +9,11 @@
 //     StartRoutine(CloseLater());     // runs to the first wait at once
 //
 // A routine ends when it returns or is stopped, when its component is destroyed, or when its object becomes
-// inactive. Stopped from outside, its locals are destroyed at once; what runs at that moment goes on to its
-// next wait first. An error ends that routine only, and is logged.
+// inactive. If it is stopped from outside, its locals are destroyed at once, unless it is running at that
+// moment: then it first continues to its next wait. An error ends only that routine, and is logged.
 //
-// It takes its arguments by value: what a `const T&` names is mostly gone after the first wait, so that such a
-// function does not compile. A `T&` is for what surely lives longer.
+// It takes its arguments by value: whatever a `const T&` refers to is usually gone after the first wait, so
+// such a function doesn't compile. Use a `T&` only for things that are sure to outlive the routine.
 #pragma once
 
 #include <concepts>
@@ -60,7 +60,7 @@ public:
         if (_handle) _handle.destroy();
     }
 
-    // co_await Step(): starts at once, and the caller goes on in the frame in which it ends.
+    // co_await Step(): starts at once, and the caller continues in the frame in which it ends.
     bool await_ready() const { return false; }
     Handle await_suspend(Handle caller);
     void await_resume() const {
@@ -73,7 +73,7 @@ private:
     Handle _handle;
 };
 
-// Whether a routine may have such a parameter. The object that it belongs to counts as the first one: a
+// Whether a routine can have such a parameter. The object that it belongs to counts as the first one: a
 // component, or a lambda, which is the only incomplete type at this point.
 template <class T>
 concept IsOwnObject = !requires {
@@ -92,7 +92,7 @@ struct std::coroutine_traits<Routine, Parameters...> {
     using promise_type = Routine::promise_type;
 };
 
-// A started routine. To co_await it waits for its end without owning it: it lives on when the waiting one is
+// A started routine. co_await waits for its end without owning it: it lives on if the waiting routine is
 // stopped.
 class RoutineHandle {
 public:
@@ -108,7 +108,7 @@ private:
     std::shared_ptr<RoutineTask> _task;
 };
 
-// Waits. Each lasts at least until the next frame; only Until looks first and may not wait at all.
+// Waits. Each lasts at least until the next frame; only Until checks first and may not wait at all.
 struct NextFrame {
     bool await_ready() const { return false; }
     void await_suspend(Routine::Handle waiting) const;
@@ -137,7 +137,7 @@ struct PhysicsStep {
 
 struct Until {
     std::function<bool()> condition;
-    std::exception_ptr error = {}; // of the condition: it comes out where the routine waits
+    std::exception_ptr error = {}; // thrown by the condition; it is rethrown where the routine waits
     bool await_ready() const { return condition(); }
     void await_suspend(Routine::Handle waiting);
     void await_resume() const {
@@ -145,7 +145,8 @@ struct Until {
     }
 };
 
-// Gives a variable another value for as long as a scope lasts: in a routine until it goes on, ends or is stopped.
+// Gives a variable another value for the duration of a scope: in a routine, until it gets past the scope,
+// ends or is stopped.
 //
 //     Meanwhile busy{_isSpinning, true};
 //     co_await Seconds{3};
@@ -163,7 +164,7 @@ private:
     Value _before;
 };
 
-// All started routines of the current peer.
+// All of the current peer's started routines.
 class Routines {
 public:
     static RoutineHandle Start(Component& owner, Routine routine);

@@ -24,20 +24,20 @@ struct Workshop {
     }
 };
 
-// Tells when a routine's locals are destroyed.
+// Notes when a routine's locals are destroyed.
 struct Goodbye {
     std::string& log;
     ~Goodbye() { log += "bye "; }
 };
 }
 
-// What a routine may take: a mistake here would compile and read freed memory later.
+// What a routine can take: a mistake here would compile, and read freed memory later.
 static_assert(IsSafeInRoutine<std::string>::value && IsSafeInRoutine<std::string&>::value);
 static_assert(IsSafeInRoutine<const Worker&>::value);
 static_assert(!IsSafeInRoutine<const std::string&>::value && !IsSafeInRoutine<std::string&&>::value);
 static_assert(!IsSafeInRoutine<const std::function<void()>&>::value);
 
-TEST_CASE("a routine runs to its first wait at once and goes on when each wait is over") {
+TEST_CASE("a routine runs to its first wait at once and continues when each wait is over") {
     Workshop shop;
     bool open = false;
     auto work = [&]() -> Routine {
@@ -47,7 +47,7 @@ TEST_CASE("a routine runs to its first wait at once and goes on when each wait i
         co_await Seconds{0.25};
         shop.log += "seconds ";
         co_await Until{[&] { return open; }};
-        co_await Until{[&] { return open; }}; // holds already: no wait
+        co_await Until{[&] { return open; }}; // already true: no wait
         shop.log += "open ";
     };
     RoutineHandle handle = shop.worker.StartRoutine(work());
@@ -66,7 +66,7 @@ TEST_CASE("a routine runs to its first wait at once and goes on when each wait i
     CHECK(Routines::Count() == 0);
 }
 
-TEST_CASE("a part ends in its caller's frame and stops with it; a routine of its own lives on") {
+TEST_CASE("a part ends in its caller's frame and stops with it; a separate routine lives on") {
     Workshop shop;
     auto part = [&](std::string name) -> Routine {
         Goodbye goodbye{shop.log};
@@ -94,7 +94,7 @@ TEST_CASE("a part ends in its caller's frame and stops with it; a routine of its
     CHECK(!waiting.IsRunning());
 }
 
-TEST_CASE("routines end with their object's activity, not with their component's switch") {
+TEST_CASE("routines end when their object becomes inactive, but not when their component is disabled") {
     Workshop shop;
     auto forever = [&]() -> Routine {
         Goodbye goodbye{shop.log};
@@ -112,7 +112,7 @@ TEST_CASE("routines end with their object's activity, not with their component's
     CHECK(shop.log.ends_with("a routine cannot start on 'worker', which is inactive"));
 }
 
-TEST_CASE("a routine may stop itself, and an error ends only the one it happens in") {
+TEST_CASE("a routine can stop itself, and an error ends only the one it happens in") {
     Workshop shop;
     auto selfish = [&]() -> Routine {
         Goodbye goodbye{shop.log};
@@ -170,7 +170,7 @@ TEST_CASE("a routine may stop itself, and an error ends only the one it happens 
     shop.Frames(2);
     CHECK(shop.log == "1 2 bye ");
 
-    // Whoever begins them without end cannot fill the memory, and others' go on.
+    // Starting them endlessly can't fill the memory, and others' routines continue.
     auto endless = []() -> Routine {
         for (;;) co_await NextFrame{};
     };

@@ -32,7 +32,7 @@ std::vector<ReadHook>& ReadHooks() {
     return hooks;
 }
 
-// Reads all objects of a scene's files, asleep and in no scene.
+// Reads all objects in a scene's files, asleep and not in any scene.
 class SceneReader {
 public:
     explicit SceneReader(std::string_view name) {
@@ -123,7 +123,7 @@ float LoadProgress() { return s_state->waiting ? 0.0f : 1.0f; }
 
 const std::string& LoadFailure() { return s_state->failure; }
 
-// There is always one: objects that code makes before any scene is loaded stand in an empty scene.
+// There always is one: objects that code creates before any scene is loaded go into an empty scene.
 Scene& Active() {
     World& world = World::Current();
     if (!world.activeScene)

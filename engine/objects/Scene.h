@@ -1,9 +1,9 @@
-// Scenes: trees of objects from content/Scenes, of which one is active and others may be loaded beside it.
+// Scenes: trees of objects from content/Scenes. One is active, and others can be loaded alongside it.
 //
 //     {"objects": [ … ], "include": ["Rooms/Hall", "Lamps/*"]}
 //
-// An included file has the same form, and stands anywhere in the content folder; "/*" means all files below a
-// folder. Together they are one scene: any object may name the ids of all others.
+// An included file has the same form, and can be anywhere in the content folder; "/*" means all files below a
+// folder. Together they form one scene: any object can refer to the ids of all others.
 #pragma once
 
 #include "engine/objects/Event.h"
@@ -30,15 +30,15 @@ private:
 
 namespace Scenes {
 
-enum class Mode { Single, Additive }; // alone, or beside what is loaded
+enum class Mode { Single, Additive }; // alone, or alongside what is loaded
 
-// Unloads the others unless Additive, makes the scene's objects, and wakes them. A broken or missing file
-// throws JsonError with its name, line and reason, and leaves the present scene as it is.
+// Unloads the others unless Additive, creates the scene's objects, and wakes them. If a file is broken or
+// missing, it throws JsonError with name, line and reason, and leaves the current scene as it is.
 Scene& Load(std::string_view name, Mode mode = Mode::Single);
 // The same in the next frame, before game code runs.
 void LoadSoon(std::string name, Mode mode = Mode::Single);
-float LoadProgress();             // 0 while a load waits, else 1
-const std::string& LoadFailure(); // what was wrong with the last one that failed; empty: none did
+float LoadProgress();             // 0 while a load is waiting, otherwise 1
+const std::string& LoadFailure(); // what was wrong with the last one that failed; empty: none has
 
 Scene& Active();
 void SetActive(Scene& scene);
@@ -46,9 +46,9 @@ void SetActive(Scene& scene);
 Event<Scene&, Mode>& Loaded();
 Event<Scene&>& ActiveChanged();
 
-// For engine modules. The scene's objects have been read and the present scene still stands: a JsonError
-// refuses the new one.
+// For engine modules. The scene's objects have been read, and the current scene still exists: a JsonError
+// rejects the new one.
 void WhenRead(void (*function)(std::string_view scene, const std::vector<GameObject*>& roots));
-// They are in their scene, and none is awake yet.
+// They are in their scene, and none are awake yet.
 void BeforeWaking(void (*function)(Scene&));
 }

@@ -1,8 +1,8 @@
-// An event that content binds to operations of components:
+// An event that content binds to components' operations:
 //
 //     "onPressed": [{"target": "#garage-door", "operation": "Open"}]
 //
-// The operation is one that the component's class lists with OPERATION. A name it doesn't have is skipped.
+// The operation is one that the component's class lists with OPERATION. Unknown names are skipped.
 #pragma once
 
 #include "engine/objects/Component.h"

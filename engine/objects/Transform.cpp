@@ -12,8 +12,8 @@ Transform::~Transform() {
 
 // Poses
 
-// World values are made when someone reads them. A change marks everything below as stale; below a stale
-// transform all are stale already.
+// World values are computed when someone reads them. A change marks everything below as stale; below a stale
+// transform, everything already is.
 void Transform::Changed() {
     if (_stale) return;
     _stale = true;
@@ -66,8 +66,9 @@ void Transform::SetPose(Vector3 position, Quaternion rotation) {
     SetLocalPose(_parent->ToLocalPoint(position), _parent->Rotation().Inverse() * rotation);
 }
 
-// Whoever says where something stands may be a damaged file or a lying host. What stands nowhere, or where numbers
-// are too coarse to tell one place from the next, could never be brought back, and would hold up all physics.
+// Positions can come from a damaged file or a lying host. An object that is nowhere, or so far away that
+// numbers are too coarse to tell one place from the next, could never be brought back, and would hold up all
+// physics.
 static bool IsBounded(Vector3 position) {
     constexpr float Reach = 1e7f;
     return Abs(position.x) < Reach && Abs(position.y) < Reach && Abs(position.z) < Reach;
@@ -81,7 +82,7 @@ void Transform::SetLocalPosition(Vector3 position) {
 
 void Transform::SetLocalRotation(Quaternion rotation) { SetLocalPose(_localPosition, rotation); }
 
-// What has no size, or no end, damages the tree in which physics finds things.
+// A scale that is infinite or not a number damages the tree in which physics finds things.
 void Transform::SetLocalScale(Vector3 scale) {
     if (scale == _localScale || !IsBounded(scale)) return;
     _localScale = scale;
@@ -115,7 +116,7 @@ void Transform::SetParent(Transform* parent, bool keepWorldPose) {
     Quaternion rotation = Rotation();
     ++World::Current().treeChanges;
 
-    // Roots are listed by their scene.
+    // Roots are listed in their scene.
     World& world = World::Current();
     Scene* scene = gameObject.GetScene();
     if (_parent)
@@ -127,7 +128,7 @@ void Transform::SetParent(Transform* parent, bool keepWorldPose) {
     if (!gameObject.IsTemplate())
         world.PlaceInScene(gameObject, parent ? parent->gameObject.GetScene() : scene);
 
-    // Its place changed for all below, even when its own numbers stay.
+    // The position of everything below has changed, even if its own numbers stay the same.
     _stale = false;
     Changed();
     if (keepWorldPose) {
@@ -178,7 +179,7 @@ bool Transform::IsUnder(const Transform& ancestor) const {
 
 void Transform::Watch(bool watched) {
     _watched = watched;
-    Resolve(); // only what is not stale is listed when it changes
+    Resolve(); // only transforms that aren't stale are listed when they change
 }
 
 void Transform::TakeMoved(std::vector<Transform*>& moved) {

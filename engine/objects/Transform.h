@@ -1,4 +1,4 @@
-// Where an object is: its pose under its parent, and the tree of objects. Every game object has one.
+// Where an object is: its pose relative to its parent, and the tree of objects. Every game object has one.
 #pragma once
 
 #include "engine/math/Matrix.h"
@@ -16,7 +16,7 @@ public:
 
     GameObject& gameObject;
 
-    // In the world.
+    // In world space.
     Vector3 Position() const;
     Quaternion Rotation() const;
     Vector3 EulerAngles() const { return Rotation().EulerAngles(); }
@@ -25,7 +25,7 @@ public:
     void SetRotation(Quaternion rotation);
     void SetPose(Vector3 position, Quaternion rotation);
 
-    // Under the parent.
+    // Relative to the parent.
     Vector3 LocalPosition() const { return _localPosition; }
     Quaternion LocalRotation() const { return _localRotation; }
     Vector3 LocalScale() const { return _localScale; }
@@ -47,18 +47,18 @@ public:
     Vector3 ToLocalVector(Vector3 world) const;
     Vector3 ToLocalDirection(Vector3 world) const { return Rotation().Inverse() * world; }
 
-    // The tree. A new parent keeps the pose in the world, or takes over the local one.
+    // The tree. With a new parent, the object keeps its pose in the world, or its local one.
     Transform* Parent() const { return _parent; }
     void SetParent(Transform* parent, bool keepWorldPose = true);
     const std::vector<Transform*>& Children() const { return _children; }
-    Transform* FindChild(const char* path) const; // "Frame/Hinge"; none if there is none
+    Transform* FindChild(const char* path) const; // "Frame/Hinge"; null if there is none
     size_t SiblingIndex() const;
     void SetSiblingIndex(size_t index);
     Transform& Root();
-    bool IsUnder(const Transform& ancestor) const; // also true for the ancestor itself
+    bool IsUnder(const Transform& ancestor) const; // true for the ancestor itself as well
 
-    // Physics hears of poses that code sets: a watched transform is listed once when it or a parent moves,
-    // until it is taken from the list. Whoever takes it must read its pose.
+    // Physics needs to know about poses that code sets: a watched transform is listed once when it or a
+    // parent moves, until it is taken from the list. Whoever takes it must read its pose.
     void Watch(bool watched);
     static void TakeMoved(std::vector<Transform*>& moved);
 
@@ -68,7 +68,7 @@ private:
     friend class ObjectCopier;
 
     void Changed();
-    void Resolve() const; // makes the cached world values true
+    void Resolve() const; // updates the cached world values
     std::vector<Transform*>& Siblings();
 
     Transform* _parent = nullptr;

@@ -67,7 +67,7 @@ void TreeReader::ReadInto(const Json& json, GameObject& object) {
     }
 }
 
-// Each child that the template brought is changed by one description at most; all others are new.
+// Each child that came with the template is changed by one description at most; all others are new.
 void TreeReader::ReadChildren(const Json& json, Transform& parent) {
     std::vector<Transform*> brought = parent.Children();
     for (const Json& child : json.Elements()) {
@@ -144,7 +144,7 @@ Object* TreeReader::Find(const Json& name) const {
 void TreeReader::Fill(const Pending& pending) const {
     Object* target = Find(pending.name);
     if (pending.set(pending.reference, target)) return;
-    // The field wants one of the object's components.
+    // The field needs one of the object's components.
     for (Component* component : static_cast<GameObject*>(target)->Components())
         if (pending.set(pending.reference, component)) return;
     pending.name.Fail(fmt::format("'{}' has no component of the kind wanted here", pending.name.AsText()));

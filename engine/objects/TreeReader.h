@@ -1,4 +1,4 @@
-// Builds trees of objects from content files: templates and scenes.
+// Builds object trees from content files: templates and scenes.
 //
 //     {
 //       "name": "Door", "id": "garage-door", "tag": "Exit", "layer": "Default", "active": true,
@@ -8,9 +8,9 @@
 //       "children": [ … ]
 //     }
 //
-// All keys may be left out. In a copy of a template, components and children that it brought are changed and
-// others added; children are told apart by their names. A template may also say its "assetId", see
-// NetworkTemplates.h. References are filled when everything is read.
+// All keys are optional. In a copy of a template, components and children that came with it are changed, and
+// others are added; children are told apart by name. A template can also specify its "assetId", see
+// NetworkTemplates.h. References are filled in once everything has been read.
 #pragma once
 
 #include "engine/data/Json.h"
@@ -30,15 +30,15 @@ class TreeReader : ReferenceResolver {
 public:
     explicit TreeReader(bool makesTemplate) : _template(makesTemplate) {}
 
-    // What is read from now on stands in this file. Ids are shared between files.
+    // From now on, everything is read from this file. Ids are shared between files.
     void BeginFile(std::string file) { _file = std::move(file); }
 
-    // Nothing is awake and no scene is set. `made` hears of the object before its fields are read, so that
-    // templates may name themselves.
+    // Nothing is awake and no scene is set. `made` gets the object before its fields are read, so that
+    // templates can refer to themselves.
     GameObject& Read(const Json& json, Transform* parent = nullptr,
                      const std::function<void(GameObject&)>& made = nullptr);
 
-    // Fills the references. What is wrong throws JsonError.
+    // Fills in the references. Throws JsonError for any mistake.
     void Finish();
 
 private:

@@ -8,17 +8,17 @@
 #include <algorithm>
 
 struct Tween::State {
-    Ref<GameObject> owner; // none once it has ended
+    Ref<GameObject> owner; // null once it has ended
     float seconds;
     std::function<void(float)> step;
     TweenOptions options;
-    double time = 0; // since the first step, or since the delay began
+    double time = 0; // since the first step, or since the delay started
     bool delayed = false, begun = false;
 
     void Advance() {
-        // The first frame counts from 0, also after the delay.
+        // The first frame counts from 0, even after the delay.
         float delta = options.realTime ? Time::UnscaledDelta() : Time::Delta();
-        constexpr double tolerance = 1e-6; // so that sums of frames reach whole times
+        constexpr double tolerance = 1e-6; // so that sums of frames add up to whole times
         if (!begun) {
             if (std::exchange(delayed, true)) time += double(delta);
             if (time < double(options.delay) - tolerance) return;
@@ -34,7 +34,7 @@ struct Tween::State {
         if (options.done) Peer::Current().Run("end of a tween", nullptr, options.done);
     }
 
-    // Whether it went well.
+    // Returns whether it succeeded.
     bool Step(bool ends) {
         if (!step) return true;
         float share = ends ? 1 : seconds > 0 ? float(time / double(seconds)) : 0;
@@ -49,10 +49,10 @@ struct Tween::State {
 namespace {
 
 struct TweenList {
-    std::vector<std::shared_ptr<Tween::State>> tweens; // as they were started
+    std::vector<std::shared_ptr<Tween::State>> tweens; // in the order they were started
 
     void Advance() {
-        // Those that are started meanwhile wait for the next frame.
+        // Tweens started by these wait for the next frame.
         for (size_t i = 0, count = tweens.size(); i < count; ++i) {
             std::shared_ptr<Tween::State> tween = tweens[i];
             if (tween->owner) tween->Advance();
@@ -71,9 +71,9 @@ void Tween::Cancel() {
     if (_state) _state->owner = nullptr;
 }
 
-// Many calls from a host begin one, and a modified host can make millions.
+// Many calls from a host start one, and a modified host could make millions.
 static bool HasTooMany(GameObject& owner) {
-    constexpr size_t Many = 10'000; // in all: before, nobody needs to count
+    constexpr size_t Many = 10'000; // in total; with fewer, there is no need to count
     constexpr int Most = 1000;
     const auto& tweens = s_tweens->tweens;
     return tweens.size() >= Many &&

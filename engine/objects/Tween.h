@@ -1,13 +1,13 @@
-// Values that change over some time, and calls that come later. They belong to an object and end with it;
-// switching the object off does not stop them.
+// Values that change over time, and delayed calls. They belong to an object and end with it; deactivating the
+// object doesn't stop them.
 //
 //     StartTween(gameObject, closedAngle, openAngle, 0.6f, [this](float angle) { SetAngle(angle); },
 //                {.ease = Ease::OutBounce, .done = [this] { Latch(); }});
 //     _hide = CallLater(gameObject, 2, [this] { panel->SetActive(false); });
 //     _hide.Cancel();
 //
-// The first step comes after this frame's Update and gives the start value; the last one gives the exact end
-// value, then `done` runs. Canceling never runs it. An error ends the tween.
+// The first step comes after this frame's Update and has the start value; the last one has the exact end
+// value, and then `done` runs. It never runs after Cancel. An error ends the tween.
 #pragma once
 
 #include "engine/math/Curve.h"
@@ -20,14 +20,14 @@ class GameObject;
 
 struct TweenOptions {
     Ease ease = Ease::Linear;
-    Curve curve = {};      // instead of the ease, when it has keys; its time goes from 0 to 1
+    Curve curve = {};      // used instead of the ease if it has keys; its time runs from 0 to 1
     float delay = 0;       // before the first step
-    bool realTime = false; // also while the game is paused
-    bool pingPong = false; // back and forth without end
+    bool realTime = false; // continues while the game is paused
+    bool pingPong = false; // back and forth for ever
     std::function<void()> done = {};
 };
 
-// A running tween or a call that will come. Copies mean the same one.
+// A running tween or a pending call. Copies refer to the same one.
 class Tween {
 public:
     bool IsRunning() const;
@@ -40,12 +40,12 @@ private:
     std::shared_ptr<State> _state;
 };
 
-// Calls `step` in each frame with the eased share of the way, from 0 to 1; some eases leave that range
+// Calls `step` in each frame with the eased share of the way, from 0 to 1; some eases leave that range in
 // between.
 Tween StartTween(GameObject& owner, float seconds, std::function<void(float share)> step,
                  TweenOptions options = {});
 
-// The same with values between two others.
+// The same with values in between two others.
 template <class T>
 Tween StartTween(GameObject& owner, T from, std::type_identity_t<T> to, float seconds,
                  std::type_identity_t<std::function<void(T)>> step, TweenOptions options = {}) {
@@ -62,6 +62,6 @@ Tween StartTween(GameObject& owner, T from, std::type_identity_t<T> to, float se
 
 Tween CallLater(GameObject& owner, float seconds, std::function<void()> call, bool realTime = false);
 
-// All tweens and later calls of that object.
+// All of that object's tweens and delayed calls.
 void CancelTweens(GameObject& owner);
 bool HasTweens(GameObject& owner);

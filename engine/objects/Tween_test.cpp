@@ -22,7 +22,7 @@ struct Stage {
 };
 }
 
-TEST_CASE("a tween gives the start value, then the way, then the exact end") {
+TEST_CASE("a tween has the start value, then those in between, then the exact end value") {
     Stage stage;
     StartTween(stage.lamp, 2.0f, 5.0f, 0.3f, stage.Note(), {.done = [&] { stage.log += "done "; }});
     CHECK(stage.log == "");
@@ -55,7 +55,7 @@ TEST_CASE("delays, pauses, cancelling and the owner's end") {
     Tween never = CallLater(stage.lamp, 0.2f, call("never "));
     CallLater(stage.lamp, 0, call("soon "));
     StartTween(stage.lamp, 1.0f, 2.0f, 0.1f, stage.Note(), {.delay = 0.1f, .realTime = true});
-    stage.lamp.SetActive(false); // changes nothing
+    stage.lamp.SetActive(false); // makes no difference
     never.Cancel();
     stage.Frames(1);
     CHECK(stage.log == "soon ");
@@ -75,7 +75,7 @@ TEST_CASE("delays, pauses, cancelling and the owner's end") {
     stage.Frames(3);
     CHECK(stage.log == "soon 1 2 later ");
 
-    // Whoever begins them without end cannot fill the memory, and others' go on.
+    // Starting them endlessly can't fill the memory, and others' tweens continue.
     GameObject& busy = GameObject::Create("busy");
     for (int i = 0; i < 20'000; ++i) CallLater(busy, 1, [] {});
     CHECK(!CallLater(busy, 1, [] {}).IsRunning());

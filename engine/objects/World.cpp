@@ -31,7 +31,7 @@ void World::RemoveScene(Scene& scene) {
     scenes.erase(place);
 }
 
-// Only the roots stand in their scene's list; all objects know their scene.
+// Only roots are in their scene's list; all objects know their scene.
 void World::PlaceInScene(GameObject& object, Scene* scene) {
     if (object._scene && !object.transform.Parent()) std::erase(object._scene->_roots, &object.transform);
     auto place = [&](auto& self, GameObject& each) -> void {
@@ -44,7 +44,7 @@ void World::PlaceInScene(GameObject& object, Scene* scene) {
     if (scene && !object.transform.Parent()) scene->_roots.push_back(&object.transform);
 }
 
-// Hooks run by order number, then by age. A tree's components come in the order they were made.
+// Hooks run by order number, then by age. Within a tree, components are in order of creation.
 static void SortByOrder(std::vector<Component*>& components) {
     std::stable_sort(components.begin(), components.end(),
                      [](Component* a, Component* b) { return a->GetClass().order < b->GetClass().order; });
@@ -53,7 +53,7 @@ static void SortByOrder(std::vector<Component*>& components) {
 // Activity
 
 void World::UpdateActivity(const std::vector<GameObject*>& roots) {
-    // Find the components whose object changed. Children that are switched off themselves stay as they are.
+    // Find the components whose object has changed. Children that are inactive themselves stay as they are.
     std::vector<Component*> began, ended;
     auto visit = [&](auto& self, GameObject& object, bool parentActive) -> void {
         bool active = parentActive && object._activeSelf;
@@ -64,12 +64,12 @@ void World::UpdateActivity(const std::vector<GameObject*>& roots) {
         for (Transform* child : object.transform.Children()) self(self, child->gameObject, active);
     };
     for (GameObject* root : roots) {
-        if (!root->_scene) continue; // still being made
+        if (!root->_scene) continue; // still being created
         Transform* parent = root->transform.Parent();
         visit(visit, *root, !parent || parent->gameObject._active);
     }
 
-    // The hooks may change anything: each component is looked at anew before its turn.
+    // The hooks can change anything, so each component is checked again before its turn.
     SortByOrder(ended);
     for (Component* component : ended) {
         if (component->gameObject._active) continue;
@@ -131,7 +131,8 @@ void World::LeaveLists(Component& component) {
 void World::RunHooks(HookList& list, const char* name, void (Component::*hook)()) {
     RunStarts();
 
-    // Newcomers take their places, those who left make room. Whoever comes during the run waits for the next.
+    // New components are inserted, and those that left are removed. Any that come during the run wait for the
+    // next.
     std::erase_if(list.entries, [](const Entry& entry) { return !entry.component; });
     if (!list.added.empty()) {
         std::sort(list.added.begin(), list.added.end());
@@ -155,7 +156,7 @@ void World::RunStarts() {
         std::sort(starting.begin(), starting.end(),
                   [](Component* a, Component* b) { return EntryOf(*a) < EntryOf(*b); });
         for (Component* component : starting) {
-            if (component->_started || !component->_active) continue; // comes back when it is active again
+            if (component->_started || !component->_active) continue; // it is listed again when it is active
             component->_started = true;
             Call(*component, "Start", &Component::Start);
         }
@@ -166,14 +167,14 @@ void World::RunStarts() {
 
 void World::Destroy(GameObject& object) {
     if (object._ending) return;
-    for (bool more = true; more;) { // hooks may add some
+    for (bool more = true; more;) { // hooks can add some
         MarkEnding(object);
         more = false;
         for (Component* component : AllBelow(object)) more |= Announce(*component);
     }
     if (!object.IsAlive()) return; // a hook has destroyed a parent
 
-    // The object leaves the tree at once, and keeps its parent only to know its own pose.
+    // The object leaves the tree at once, and only keeps its parent to know its own pose.
     if (Transform* parent = object.transform._parent)
         std::erase(parent->_children, &object.transform);
     else if (object._scene)
@@ -183,13 +184,13 @@ void World::Destroy(GameObject& object) {
 }
 
 void World::Destroy(Component& component) {
-    if (!Announce(component) || !component.IsAlive()) return; // a hook may have destroyed the object
+    if (!Announce(component) || !component.IsAlive()) return; // a hook can have destroyed the object
     EndLife(component);
     std::erase(component.gameObject._components, &component);
     _dyingComponents.push_back(&component);
 }
 
-// Hooks may make further ones. What is being destroyed already ends by itself.
+// Hooks can create more. Objects that are already being destroyed end anyway.
 void World::DestroyRoots(Scene& scene) {
     auto isEnding = [](Transform* root) { return root->gameObject._ending; };
     while (true) {
@@ -225,7 +226,7 @@ void World::EndLife(Component& component) {
     component.StopRoutines();
     components.Remove(component);
     LeaveLists(component);
-    component._started = component._ending = true; // Start no longer comes
+    component._started = component._ending = true; // Start is no longer called
     component.Object::EndLife();
 }
 
@@ -252,7 +253,7 @@ void World::DestroyNow(GameObject& object) {
     Finish(object);
 }
 
-// Code that still runs in a destroyed object may add to it. That ends with it.
+// Code that is still running in a destroyed object can add to it. Such additions end with it.
 bool World::DestroyLatecomers() {
     std::vector<Component*> components;
     std::vector<GameObject*> objects;
@@ -273,7 +274,7 @@ bool World::DestroyLatecomers() {
 
 void World::RemoveDestroyed() {
     if (_dyingObjects.empty() && _dyingComponents.empty()) return;
-    // The hooks may destroy more, which then joins the lists.
+    // The hooks can destroy more, which then joins the lists.
     size_t object = 0, component = 0;
     do {
         while (object < _dyingObjects.size() || component < _dyingComponents.size())
@@ -294,7 +295,7 @@ void World::RemoveDestroyed() {
 }
 
 void World::DestroyAll() {
-    // The last hooks may make new objects. Those that do so for ever are not waited for.
+    // The last hooks can create new objects. Those that do so for ever aren't waited for.
     for (int round = 0; round < 100; ++round) {
         std::vector<Scene*> all{&persistent};
         for (auto& scene : scenes) all.push_back(scene.get());

@@ -1,4 +1,4 @@
-// The objects of the current peer: who is awake, who waits for which hook, who is about to be removed.
+// The current peer's objects: which are awake, which hooks they wait for, and which are about to be removed.
 // Only the engine's object code uses it.
 #pragma once
 
@@ -18,9 +18,9 @@ public:
     Scene persistent; // objects that outlive scenes
     ComponentIndex components;
     std::vector<Transform*> moved;
-    uint32_t treeChanges = 0; // counts new parents and new orders of siblings
+    uint32_t treeChanges = 0; // counts changes of parents and of siblings' order
 
-    // Objects that are in no scene yet, so that no hook runs; PlaceInScene and UpdateActivity wake them.
+    // Objects that aren't in a scene yet, so no hook runs; PlaceInScene and UpdateActivity wake them.
     static GameObject& CreateAsleep(Transform* parent, bool makesTemplate);
     static GameObject& CopyAsleep(const GameObject& original, Transform* parent, bool makesTemplate);
 
@@ -28,21 +28,22 @@ public:
     void RemoveScene(Scene& scene);
     void PlaceInScene(GameObject& object, Scene* scene);
 
-    // Runs what follows from a change of activity in these trees: Awake, then OnEnable; or OnDisable.
+    // Runs the hooks that follow from a change of activity in these trees: Awake, then OnEnable; or
+    // OnDisable.
     void UpdateActivity(const std::vector<GameObject*>& roots);
     void UpdateActivity(Component& component);
-    static void Wake(Component& component); // once, also while its object is inactive
+    static void Wake(Component& component); // once, even while its object is inactive
     static void Call(Component& component, const char* name, void (Component::*hook)());
 
     void RunFixedUpdates() { RunHooks(_fixedUpdates, "FixedUpdate", &Component::FixedUpdate); }
     void RunUpdates() { RunHooks(_updates, "Update", &Component::Update); }
     void RunLateUpdates() { RunHooks(_lateUpdates, "LateUpdate", &Component::LateUpdate); }
-    void RunStarts(); // of all components that are active and have not started
+    void RunStarts(); // for all components that are active and haven't started
 
     void Destroy(GameObject& object);
     void Destroy(Component& component);
     void DestroyNow(GameObject& object);
-    void RemoveDestroyed(); // OnDisable and OnDestroy; then their memory is given back
+    void RemoveDestroyed(); // OnDisable and OnDestroy; then their memory is freed
     void DestroyAll();
 
 private:
@@ -50,7 +51,7 @@ private:
     struct Entry {
         int order;
         int32_t age;
-        Component* component; // none when it left while the list was running
+        Component* component; // null if it left while the list was running
         bool operator<(const Entry& other) const {
             return order != other.order ? order < other.order : age < other.age;
         }
@@ -66,7 +67,7 @@ private:
     void LeaveLists(Component& component);
     void SetComponentActive(Component& component, bool active);
     void DestroyRoots(Scene& scene);
-    static bool Announce(Component& component); // false when that is done already
+    static bool Announce(Component& component); // false if that has already been done
     static void MarkEnding(GameObject& object);
     void EndLife(Component& component);
     void EndLife(GameObject& object);
@@ -77,8 +78,8 @@ private:
     HookList _fixedUpdates, _updates, _lateUpdates;
     std::vector<Component*> _toStart;
 
-    // Destroyed and waiting for OnDisable and OnDestroy; then for their memory to be given back.
+    // Destroyed and waiting for OnDisable and OnDestroy; then for their memory to be freed.
     std::vector<GameObject*> _dyingObjects;
     std::vector<Component*> _dyingComponents;
-    std::vector<std::unique_ptr<Scene>> _removedScenes; // their objects may still ask for them
+    std::vector<std::unique_ptr<Scene>> _removedScenes; // their objects can still ask for them
 };

@@ -46,10 +46,10 @@ void Bodies::Remove(Rigidbody& body) {
     body._body->setLinearVelocity({0, 0, 0});
     body._body->setAngularVelocity({0, 0, 0});
     std::vector<Collider*> colliders = body._colliders;
-    for (Collider* collider : colliders) _simulation.Reshape(*collider); // part of a body above, or standing
+    for (Collider* collider : colliders) _simulation.Reshape(*collider); // part of a body above, or unmoving
 }
 
-// Bullet forgets who overlaps the body, and looks again.
+// Makes Bullet forget what overlaps the body, and check again.
 void Bodies::PutIntoWorld(Rigidbody& body) {
     btRigidBody& bullet = *body._body;
     if (bullet.isInWorld()) _simulation.world->removeRigidBody(&bullet);
@@ -60,8 +60,8 @@ void Bodies::PutIntoWorld(Rigidbody& body) {
     bullet.setDeactivationTime(0);
 }
 
-// Whoever says how large a thing is may be a lying host. A giant that moves by itself would touch each triangle of the
-// world in each step, which took minutes: it touches nothing.
+// Whoever says how large a thing is could be a lying host. A moving giant would touch every triangle in the
+// world in every step, which would take minutes, so it touches nothing.
 static constexpr float LargestMoving = 20; // metres across
 
 void Bodies::RefreshShape(Rigidbody& body) {
@@ -70,7 +70,7 @@ void Bodies::RefreshShape(Rigidbody& body) {
     btRigidBody& bullet = body.Bullet();
     bool kinematic = body.IsKinematic();
 
-    // The parts, seen from the body's object, with their weights.
+    // The parts, relative to the body's object, with their weights.
     struct Part {
         btCollisionShape* shape;
         btTransform pose;
@@ -122,7 +122,7 @@ void Bodies::RefreshShape(Rigidbody& body) {
     bullet.setCollisionShape(body._shape.get());
     if (old) FreeBulletShape(*old);
 
-    // Setting no mass marks a body as standing; the flags say what it is.
+    // Setting a mass of 0 marks a body as static, so the flags are restored afterwards.
     int flags = bullet.getCollisionFlags();
     bullet.setMassProps(kinematic ? 0 : Max(body.mass, 1e-4f), kinematic ? btVector3(0, 0, 0) : inertia);
     bullet.setCollisionFlags(flags);
@@ -132,7 +132,7 @@ void Bodies::RefreshShape(Rigidbody& body) {
     if (body._active) PutIntoWorld(body);
 }
 
-// Puts the body there. A kinematic one that was moved gets its speed from the way.
+// Places the body there. If it is kinematic and was moved, it gets its speed from the distance.
 void Bodies::Place(Rigidbody& body, Vector3 position, Quaternion rotation) {
     body._position = body._lastPosition = position;
     body._rotation = body._lastRotation = rotation;
@@ -161,7 +161,7 @@ void Bodies::MoveNow(Rigidbody& body, Vector3 position, Quaternion rotation) {
     Show(body, position, rotation);
 }
 
-// Gives the body its place in the list, where transforms are written in an order that suits the tree.
+// Gives the body its place in the list, so that transforms are written in an order that suits the tree.
 void Bodies::PlaceInList(Rigidbody& body) {
     int depth = 0;
     for (Transform* parent = body.transform.Parent(); parent; parent = parent->Parent()) ++depth;
@@ -187,7 +187,7 @@ void Bodies::Sync(Rigidbody& body) {
         for (Collider* collider : body._colliders) collider->_seen = false; // put there, it passed nothing
 }
 
-// Writes the transform and remembers what it then reads, to tell it from what code sets.
+// Writes the transform and remembers what it then reads, to tell it apart from poses that code sets.
 void Bodies::Show(Rigidbody& body, Vector3 position, Quaternion rotation) {
     body._toldPosition = position;
     body._toldRotation = rotation;
@@ -196,7 +196,7 @@ void Bodies::Show(Rigidbody& body, Vector3 position, Quaternion rotation) {
     body._shownRotation = body.transform.Rotation();
 }
 
-// A body that moves by itself is not taken along when the engine moves what it is below.
+// A body that moves on its own isn't taken along when the engine moves something above it.
 void Bodies::PutBackNested() {
     for (Rigidbody* body : _all) {
         if (body->_depth == 0 || (body->IsKinematic() && !body->_driven)) continue;
@@ -206,7 +206,7 @@ void Bodies::PutBackNested() {
     }
 }
 
-// Kinematic bodies that follow their transform need not be shown.
+// Kinematic bodies that follow their transform needn't be shown.
 bool Bodies::MovesItself(const Rigidbody& body) {
     return !body.IsKinematic() || body._driven || body._position != body.transform.Position();
 }
@@ -220,7 +220,8 @@ void Bodies::ShowAll() {
     PutBackNested();
 }
 
-// Code moves a body once a frame. If that takes longer than a step, the body must not seem to be so much faster.
+// Code moves a body once per frame. If a frame takes longer than a step, the body must not seem to be that
+// much faster.
 static void SpreadWay(btRigidBody& bullet) {
     float frame = Clocks::Current().delta;
     const btTransform &from = bullet.getInterpolationWorldTransform(), &to = bullet.getWorldTransform();
@@ -251,7 +252,7 @@ void Bodies::Prepare(Rigidbody& body) {
     bullet.setGravity(body.useGravity ? ToBullet(_simulation.gravity) : btVector3(0, 0, 0));
     if (!bullet.isActive()) return;
 
-    // Forces were gathered with the axes that were free then.
+    // Forces were added up with the axes that were free at the time.
     auto free = [](Vector3Int frozen) {
         return btVector3(frozen.x ? 0 : 1, frozen.y ? 0 : 1, frozen.z ? 0 : 1);
     };
@@ -302,8 +303,9 @@ void Bodies::TakePose(Rigidbody& body) {
     FollowBody(body);
 }
 
-// What trembles on the spot, as things in heaps and on edges do, counts as slow enough to fall asleep. So does,
-// however wild, what lies somewhere and has not got away for some seconds: ground that grew squeezes it.
+// Bodies that tremble on the spot, as in heaps and on edges, count as slow enough to fall asleep. So do
+// bodies that haven't got away from somewhere for several seconds, however wildly they move: growing ground
+// is squeezing them.
 void Bodies::CalmDown(Rigidbody& body) {
     constexpr int steps = 25, looksToHold = 8;                   // two looks a second
     constexpr float near = 0.05f, turned = 5e-3f, loose = 0.15f; // metres; about 11 degrees

@@ -1,4 +1,4 @@
-// The bodies of a Simulation: their shape and weight, what a step makes of them, and how their transforms show
+// A Simulation's bodies: their shape and weight, what a step does with them, and how their transforms show
 // it.
 #pragma once
 
@@ -19,12 +19,12 @@ public:
 
     void Add(Rigidbody& body);
     void Remove(Rigidbody& body);
-    void RefreshShape(Rigidbody& body); // with its mass and centre
+    void RefreshShape(Rigidbody& body); // including its mass and centre
     void PutIntoWorld(Rigidbody& body);
     void Place(Rigidbody& body, Vector3 position, Quaternion rotation);
     void MoveNow(Rigidbody& body, Vector3 position, Quaternion rotation); // kinematic, within a step
 
-    void Sync(Rigidbody& body); // takes over the pose that code gave its transform
+    void Sync(Rigidbody& body); // adopts the pose that code has set on its transform
     void PutBackNested();
 
     // The frame.

@@ -1,4 +1,4 @@
-// What keeps bodies out of the ground and of thin things, and frees them when the ground grows over them.
+// Keeps bodies out of the ground and of thin things, and frees them when the ground grows over them.
 #include "engine/physics/Bodies.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Rigidbody.h"
@@ -29,8 +29,8 @@ static float Reach(const btRigidBody& body, Vector3 direction) {
     return reach;
 }
 
-// A fast body may have passed through something. What its middle met on the way stops it: it is put where its
-// shape just touches that, and the next step makes it bounce.
+// A fast body can have passed through something. If its middle met anything on the way, the body is put where
+// its shape just touches that, and the next step makes it bounce.
 void Bodies::StopAtThinThings(Rigidbody& body, Vector3 from) {
     btRigidBody& bullet = *body._body;
     Vector3 way = FromBullet(bullet.getWorldTransform().getOrigin()) - from;
@@ -47,7 +47,7 @@ void Bodies::StopAtThinThings(Rigidbody& body, Vector3 from) {
     bool stopped = false;
     _simulation.OnPath(from, direction, hit.distance, radius, [&](Collider& collider) {
         if (collider._isTrigger || collider._body == &body) return;
-        if (collider._body && !collider._body->IsKinematic()) return; // moving things meet by themselves
+        if (collider._body && !collider._body->IsKinematic()) return; // moving things meet anyway
         stopped |= MayTouch(_simulation, body._colliders, collider) &&
                    CastConvex(collider._shape, sphere, direction, hit);
     });
@@ -60,7 +60,7 @@ void Bodies::StopAtThinThings(Rigidbody& body, Vector3 from) {
     bullet.setInterpolationWorldTransform(bullet.getWorldTransform());
 }
 
-// Where a ray first meets something that stands still and that the body may touch.
+// Where a ray first meets something that doesn't move and that the body can touch.
 bool Bodies::MeetsGround(const Rigidbody& body, Vector3 start, Vector3 direction, bool backFaces,
                          SurfaceHit& hit) {
     bool met = false;
@@ -72,9 +72,9 @@ bool Bodies::MeetsGround(const Rigidbody& body, Vector3 start, Vector3 direction
     return met;
 }
 
-// Whatever a body's size and speed, its centre never enters what stands still: it stays on the way that was
-// free, and contacts push the rest of it out. The look ahead begins a little behind the centre, which may lie
-// on the surface.
+// Whatever a body's size and speed, its centre never enters unmoving things: it stays on the part of its way
+// that was free, and contacts push the rest of it out. The check starts a little behind the centre, which can
+// be on the surface.
 bool Bodies::KeepOutside(Rigidbody& body, Vector3 from) {
     constexpr float behind = 0.01f, gap = 0.005f;
     btRigidBody& bullet = *body._body;
@@ -96,8 +96,8 @@ bool Bodies::KeepOutside(Rigidbody& body, Vector3 from) {
     return true;
 }
 
-// Ground that grew over a body's centre shows it only the backs of its faces. Near the surface the body comes
-// out, upward if it can; deeper down it is held until the ground changes again.
+// Ground that has grown over a body's centre only shows it the backs of its faces. Near the surface, the body
+// comes out, upwards if it can; deeper down, it is held until the ground changes again.
 void Bodies::FreeFromGround(Rigidbody& body) {
     constexpr float sight = 50, rise = 1, aside = 0.5f, gap = 0.02f;
     body._buried = false;

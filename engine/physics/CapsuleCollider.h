@@ -8,7 +8,7 @@ class CapsuleCollider : public Collider {
 public:
     Vector3 Center() const { return _center; }
     float Radius() const { return _radius; }
-    float Height() const { return _height; } // with both round ends
+    float Height() const { return _height; } // including both round ends
     int Axis() const { return _axis; }       // 0, 1 or 2: along x, y or z
     void SetCapsule(Vector3 center, float radius, float height);
 

@@ -1,5 +1,5 @@
 // The base of all colliders. A collider on or below an object with a Rigidbody is part of that body's shape;
-// elsewhere it stands still. The scale of all parents counts.
+// elsewhere it doesn't move. The scale of all parents applies.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -16,17 +16,17 @@ class Collider : public Component {
 public:
     ~Collider() override;
 
-    // The surface, as the next contact finds it. Of two surfaces, the higher of their `combine` rules counts.
+    // The surface, which the next contact uses. Of two surfaces' `combine` rules, the higher one applies.
     enum class Combine : int32_t { Average, Minimum, Multiply, Maximum };
     float friction = 0.6f, bounciness = 0;
     Combine frictionCombine = Combine::Average, bounceCombine = Combine::Average;
 
     bool IsTrigger() const { return _isTrigger; }
-    void SetTrigger(bool trigger); // a trigger stops nothing, but tells what is in it: see TriggerListener
+    void SetTrigger(bool trigger); // a trigger stops nothing, but reports what is in it: see TriggerListener
 
-    Rigidbody* Body() const;                   // none for one that stands still
-    Bounds GetBounds() const;                  // in the world, also of one that is switched off
-    Vector3 ClosestPoint(Vector3 point) const; // a point inside is its own
+    Rigidbody* Body() const;                   // null if it doesn't move
+    Bounds GetBounds() const;                  // in world space, even if it is disabled
+    Vector3 ClosestPoint(Vector3 point) const; // for a point inside, the point itself
 
 protected:
     void OnEnable() override;
@@ -46,21 +46,20 @@ private:
     Shape CurrentShape() const;
 
     bool _isTrigger = false;
-    bool _character = false; // bodies feel it move, and triggers notice it
+    bool _character = false; // bodies feel its movement, and triggers notice it
     bool _driven = false;    // by a character motor, not by its transform
 
-    // What the simulation keeps here while the collider is active.
+    // The simulation's own data while the collider is active.
     Shape _shape;
     btDbvtNode* _leaf = nullptr;
     Rigidbody* _body = nullptr;
-    btCollisionObject* _standing = nullptr; // of one without a body
-    Vector3 _localPosition;                 // under the body
+    btCollisionObject* _standing = nullptr; // if it has no body
+    Vector3 _localPosition;                 // relative to the body
     Quaternion _localRotation;
     Vector3 _scale;
     std::vector<Collider*> _ignored;
 
-    // And what its notices need: where it was after the last step, and whether someone listens to this
-    // trigger.
+    // And data for its notices: where it was after the last step, and whether anyone listens to this trigger.
     Vector3 _seenAt;
     bool _seen = false, _listens = false, _hearsContacts = false;
 };

@@ -4,7 +4,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("bodies, colliders and joints are written in content") {
+TEST_CASE("bodies, colliders and joints can be written in content") {
     SmallWorld world;
     TreeReader reader(true);
     std::unique_ptr<GameObject> flail(&reader.Read(Json::Parse(R"({

@@ -1,5 +1,4 @@
-// What components can hear of physics, by also being one of these. A component that is switched off hears it
-// too.
+// What physics tells components that derive from one of these. Disabled components are told too.
 #pragma once
 
 #include "engine/math/Vector.h"
@@ -8,33 +7,33 @@
 
 class Collider;
 
-// For components on the object of a trigger. Each collider inside counts by itself: those of bodies, sleeping
-// and kinematic ones too, and of characters; and all of them if the trigger itself is part of a body.
+// For components on a trigger's object. Each collider inside counts separately: those of bodies, including
+// sleeping and kinematic ones, and of characters; and all colliders if the trigger itself is part of a body.
 class TriggerListener {
 public:
     virtual ~TriggerListener() = default;
     virtual void OnTriggerEnter(Collider& /*other*/) {
-    } // also of what was so fast that it passed in between two steps
+    } // even if it was so fast that it passed through between two steps
     virtual void OnTriggerStay(Collider& /*other*/) {} // on every further step
-    virtual void OnTriggerExit(Collider& /*other*/) {} // not of what was destroyed inside
+    virtual void OnTriggerExit(Collider& /*other*/) {} // but not if it was destroyed inside
 };
 
 struct ContactPoint {
     Vector3 point;
-    Vector3 normal; // toward the notified body
+    Vector3 normal; // towards the notified body
 };
 
 struct Contact {
     Collider& own;
     Collider& other;
-    Vector3 relativeVelocity; // of the other, seen from the notified body, before they met
+    Vector3 relativeVelocity; // the other's, relative to the notified body, before they met
     std::span<const ContactPoint> points;
 };
 
-// For components on the object of a body, or of a collider that stands still.
+// For components on the object of a body, or of a collider that doesn't move.
 class ContactListener {
 public:
     virtual ~ContactListener() = default;
     virtual void OnContactBegin(const Contact&) {}
-    virtual void OnContactStay(const Contact&) {} // on every further step in which one of the two is awake
+    virtual void OnContactStay(const Contact&) {} // on every further step while either of the two is awake
 };

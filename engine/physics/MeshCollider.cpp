@@ -30,8 +30,8 @@ void MeshCollider::Install() {
     if (IsActive()) Simulation::Current().Add(*this);
 }
 
-// The first mesh comes with the object; nothing has to wait for it. Who has none yet stays away: thousands of them
-// at one point would spoil the tree.
+// The first mesh comes with the object, so nothing has to wait for it. Colliders without one stay away:
+// thousands of them at one point would spoil the tree.
 void MeshCollider::OnEnable() {
     if (!_cooked && !_waiting) _cooked = MeshShape::Cook(_mesh, _convex);
     if (_cooked) Collider::OnEnable();
@@ -42,7 +42,7 @@ Shape MeshCollider::ShapeAt(Vector3 position, Quaternion rotation, Vector3 scale
     Shape none;
     none.bounds = {position, position};
     if (!_mesh || IsActive()) return none;
-    // Switched off from the start, it has no shape yet, but bounds.
+    // If disabled from the start, it has no shape yet, but it has bounds.
     const Bounds& box = _mesh->GetBounds();
     none.bounds = Convex::Box(position + rotation * (box.Center() * scale), rotation, box.Extents() * scale)
                       .GetBounds();

@@ -1,10 +1,10 @@
 // A mesh as a collider: its one-sided triangles, or their convex hull. Only a hull can be part of a body that
 // the simulation moves.
 //
-// A mesh that is assigned takes effect before the next physics step or after LateUpdate, whichever comes
-// first; until then the old shape stays. Assigning the mesh that is already there does nothing, even if it
-// was rebuilt: assign none first. MeshShape::Cook on a worker, with the result held until then, spares the
-// main thread.
+// An assigned mesh takes effect before the next physics step or after LateUpdate, whichever comes first;
+// until then the old shape stays. Assigning the same mesh again does nothing, even if it has been rebuilt:
+// assign null first. To relieve the main thread, call MeshShape::Cook on a worker and keep the result until
+// then.
 #pragma once
 
 #include "engine/physics/Collider.h"

@@ -1,8 +1,8 @@
-// Tells components what touches, after each physics step.
+// Tells components what is touching, after each physics step.
 //
-// Triggers are no part of Bullet's world. After each step every trigger that has a listener is compared with
-// what stands around it, whether that sleeps or not, and the result with that of the step before. What moved
-// farther than its own size since then is also swept along its way.
+// Triggers aren't part of Bullet's world. After each step, every trigger with a listener is compared with
+// everything around it, asleep or not, and the result with that of the step before. Things that have moved
+// farther than their own size since then are also swept along their way.
 #include "engine/objects/FrameOrder.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
@@ -28,7 +28,7 @@ public:
     }
 
 private:
-    // Two colliders, in a fixed order for the same history.
+    // Two colliders, in an order that is always the same for the same history.
     struct Pair {
         Ref<Collider> first, second;
         int32_t firstId, secondId;
@@ -41,8 +41,8 @@ private:
     struct Touching : Pair {
         using Pair::Pair;
         bool begins = false, awake = false;
-        Vector3 velocity;                 // of the second, seen from the first
-        std::vector<ContactPoint> points; // with normals toward the first
+        Vector3 velocity;                 // the second's, relative to the first
+        std::vector<ContactPoint> points; // with normals towards the first
     };
 
     template <class Listener, class Call>
@@ -128,7 +128,7 @@ void Notices::FindPassing(Simulation& simulation, Collider& collider) {
 }
 
 void Notices::TellInside() {
-    // Both lists are sorted: what stands in one only came or went.
+    // Both lists are sorted: entries in only one of them have just come or gone.
     std::vector<Pair> now = _inside;
     auto before = _insideBefore.begin();
     auto exit = [](const Pair& pair) {
@@ -181,7 +181,7 @@ void Notices::FindContacts(Simulation& simulation) {
 
         Touching& touching = _touching.emplace_back(*a, *b);
         touching.awake = awake;
-        if (!awake) continue; // nothing is told of it, but it goes on touching
+        if (!awake) continue; // nothing is reported, but it continues to touch
         touching.velocity = velocityOf(*b) - velocityOf(*a);
         for (int k = 0; k < manifold.getNumContacts(); ++k) {
             const btManifoldPoint& point = manifold.getContactPoint(k);
@@ -192,7 +192,8 @@ void Notices::FindContacts(Simulation& simulation) {
     }
     std::stable_sort(_touching.begin(), _touching.end());
 
-    // Two that came near begin to touch when they do; then they stay until they are apart.
+    // Two that have come close only start touching when they really meet; then they stay in touch until they
+    // are apart.
     auto before = _touchingBefore.begin();
     std::erase_if(_touching, [&](Touching& touching) {
         while (before != _touchingBefore.end() && *before < touching) ++before;

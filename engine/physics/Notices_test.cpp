@@ -5,7 +5,7 @@
 
 namespace {
 
-// Counts what it hears.
+// Counts what it is told.
 class Ear : public Component, public TriggerListener, public ContactListener {
     COMPONENT(Ear, Component);
 
@@ -44,15 +44,15 @@ struct Room : SmallWorld {
 };
 }
 
-TEST_CASE("a trigger tells what comes, stays and goes") {
+TEST_CASE("a trigger reports what comes, stays and goes") {
     Room room;
-    room.Ball({0, 0, 0}, 0.3f); // stands still: no news
+    room.Ball({0, 0, 0}, 0.3f); // doesn't move, so there is nothing to report
     Collider& ball = room.Floating({0, 0, 0.5f});
     room.Run(0.02);
     CHECK(room.ear.Heard() == "1 in, 0 out");
     room.Run(10);
     REQUIRE(ball.Body()->IsSleeping());
-    room.ear.SetEnabled(false); // hears it all the same
+    room.ear.SetEnabled(false); // it is told all the same
     room.ear.Heard();
     room.Run(0.02);
     CHECK(room.ear.Heard() == "0 in, 0 out, stays");
@@ -65,7 +65,7 @@ TEST_CASE("a trigger tells what comes, stays and goes") {
     CHECK(room.ear.Heard() == "0 in, 1 out");
 }
 
-TEST_CASE("what is destroyed inside goes without a word, and what turns trigger stays inside") {
+TEST_CASE("things destroyed inside go without a notice, and ones that turn into triggers stay inside") {
     Room room;
     Collider &one = room.Floating({0, 0, 0.5f}), &two = room.Floating({0, 0, -0.5f});
     room.Run(0.04);
@@ -77,7 +77,7 @@ TEST_CASE("what is destroyed inside goes without a word, and what turns trigger 
     CHECK(room.ear.Heard() == "0 in, 0 out, stays");
 }
 
-TEST_CASE("each collider of a kinematic body counts, and a trigger of a body notices what stands still") {
+TEST_CASE("each collider of a kinematic body counts, and a body's trigger notices unmoving things") {
     Room room;
     Rigidbody& cart = GameObject::Create("Cart").Add<Rigidbody>();
     cart.SetKinematic(true);
@@ -91,7 +91,7 @@ TEST_CASE("each collider of a kinematic body counts, and a trigger of a body not
     CHECK(room.ear.Heard() == "1 in, 0 out, stays");
 }
 
-TEST_CASE("a fast body triggers what it passes between two steps, also when code moves it") {
+TEST_CASE("a fast body triggers whatever it passes between two steps, even when code moves it") {
     Room room;
     auto& hoop = room.Box({0, 10, 0}, {1, 0.05f, 1});
     hoop.SetTrigger(true);
@@ -103,7 +103,7 @@ TEST_CASE("a fast body triggers what it passes between two steps, also when code
     CHECK(ear.Heard() == "1 in, 1 out");
 
     ball.Body()->SetFollowing(true);
-    ball.Body()->Teleport({0, 12, 0}, {}); // passes nothing
+    ball.Body()->Teleport({0, 12, 0}, {}); // it passes nothing
     room.Run(0.02);
     CHECK(ear.Heard() == "0 in, 0 out");
     for (float y = 11.4f; y > 8; y -= 0.9f) {

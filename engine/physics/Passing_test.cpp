@@ -41,7 +41,7 @@ TEST_CASE("nothing passes through uneven ground, however thin and fast it is") {
     CHECK(inside > 450);
 }
 
-TEST_CASE("ground that grows lifts what lies on it, and holds what it swallows until it is dug free") {
+TEST_CASE("growing ground lifts things lying on it, and holds those it swallows until they are dug free") {
     SmallWorld world;
     auto ground = [](float height) {
         auto mesh = Cube();

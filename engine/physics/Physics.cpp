@@ -12,7 +12,7 @@ namespace {
 
 using Physics::Triggers;
 
-// Farther than any world reaches, and still a number to calculate with.
+// Farther than any world reaches, and still a number that can be calculated with.
 constexpr float Farthest = 1e5f;
 
 bool Counts(const Collider& collider, uint32_t layers, Triggers triggers) {
@@ -34,7 +34,7 @@ struct Caster {
         ForEachHit([&](const RaycastHit& each) {
             if (filter && !filter(each)) return;
             found = true;
-            maxDistance = hit ? each.distance : -1; // without one, any will do
+            maxDistance = hit ? each.distance : -1; // without `hit`, any will do
             if (hit) *hit = each;
         });
         return found;
@@ -44,13 +44,13 @@ struct Caster {
         size_t count = 0;
         ForEachHit([&](const RaycastHit& each) {
             if (count < hits.size()) hits[count++] = each;
-            if (count == hits.size()) maxDistance = -1; // no further
+            if (count == hits.size()) maxDistance = -1; // no farther
         });
         return count;
     }
 
 private:
-    // With the nearest hit of each collider. The visitor may shorten the path.
+    // With each collider's nearest hit. The visitor can shorten the path.
     template <class Visit>
     void ForEachHit(Visit&& visit) {
         Simulation& simulation = Prepare();

@@ -1,12 +1,12 @@
-// Questions to the physics world. They see every pose that code has set, and bodies where they are, not where
-// they are drawn. Only new meshes wait, see MeshCollider.
+// Queries on the physics world. They see every pose that code has set, and bodies where they are, not where
+// they are drawn. Only new meshes are delayed, see MeshCollider.
 //
-// What a cast starts in is no hit: for a ray, solids that hold its start; for a sphere, all that it touches
-// there. Meshes are one-sided.
+// A cast doesn't hit what it starts in: for a ray, solids that contain its start; for a sphere, everything it
+// touches there. Meshes are one-sided.
 //
-// To find the nearest hit that counts, give the cast a filter. Functions with many results fill the caller's buffer,
-// in no order of distance, and return how many there are. Whatever doesn't fit is dropped: a full buffer may lack
-// some, even the nearest.
+// To find the nearest hit that counts, give the cast a filter. Functions with many results fill the caller's
+// buffer, in no particular order, and return how many there are. Any that don't fit are dropped: a full
+// buffer can lack some, even the nearest.
 #pragma once
 
 #include "engine/math/Quaternion.h"
@@ -25,7 +25,7 @@ class Transform;
 struct RaycastHit {
     Collider* collider = nullptr;
     Vector3 point, normal;
-    float distance = 0; // of a sphere cast: how far its centre went
+    float distance = 0; // for a sphere cast: how far its centre moved
     Vector2 uv;         // on meshes that have texture coordinates
     int triangle = -1;  // on meshes
     Rigidbody* Body() const;
@@ -34,13 +34,13 @@ struct RaycastHit {
 namespace Physics {
 
 constexpr float Anywhere = std::numeric_limits<float>::infinity();
-constexpr uint32_t UsualLayers = ~(1u << 2); // all but "ignore raycast"
+constexpr uint32_t UsualLayers = ~(1u << 2); // all except "ignore raycast"
 enum class Triggers { Hit, Ignore };
 enum class StartTouches {
     Leave,
     Report
-}; // what a sphere touches at its start: with distance 0, if asked for
-// Whether a hit counts. Casts look past those that don't.
+}; // whether to report what a sphere touches at its start, with distance 0
+// Whether a hit counts. Casts ignore those that don't.
 using Filter = std::function<bool(const RaycastHit&)>;
 
 Vector3 Gravity();
@@ -79,15 +79,16 @@ bool CheckBox(Vector3 center, Vector3 halfSize, Quaternion rotation = {}, uint32
 bool CheckCapsule(Vector3 end0, Vector3 end1, float radius, uint32_t layers = ~0u,
                   Triggers triggers = Triggers::Hit);
 
-// If the two overlap at these poses: the way, and how far, that moves `a` out of `b`. One must be a solid.
+// If the two overlap in these poses: the direction and distance that moves `a` out of `b`. One must be a
+// solid.
 bool ComputePenetration(const Collider& a, Vector3 positionA, Quaternion rotationA, const Collider& b,
                         Vector3 positionB, Quaternion rotationB, Vector3& direction, float& distance);
 
-// Pairs that ignore each other neither collide nor notice each other as triggers. Queries still find both.
+// Pairs that ignore each other neither collide nor trigger each other. Queries still find both.
 void IgnoreCollision(Collider& a, Collider& b, bool ignore = true);
 bool IsIgnored(const Collider& a, const Collider& b);
 
-// While it lives, rays also hit the back faces of meshes, with the outward normal.
+// While it exists, rays also hit the back faces of meshes, with the outward normal.
 class HitBackFaces {
 public:
     explicit HitBackFaces(bool hit = true);

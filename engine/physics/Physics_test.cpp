@@ -11,7 +11,7 @@ constexpr Vector3 Down{0, -1, 0}, Up{0, 1, 0}, Right{1, 0, 0};
 bool Near(Vector3 a, Vector3 b, float tolerance = 1e-3f) { return Distance(a, b) < tolerance; }
 }
 
-TEST_CASE("rays meet each shape where its surface is") {
+TEST_CASE("rays meet each shape at its surface") {
     SmallWorld world;
     world.Box({0, 0, 0}, {2, 1, 2});
     world.Box({10, 0, 0}, {1, 1, 1}, Quaternion::Euler(0, 0, 45));
@@ -56,7 +56,7 @@ TEST_CASE("rays meet each shape where its surface is") {
     CHECK(hit.uv.y == doctest::Approx(0.25));
 }
 
-TEST_CASE("a cast does not hit what it starts in") {
+TEST_CASE("a cast doesn't hit what it starts in") {
     SmallWorld world;
     Collider& room = world.Box({0, 0, 0}, {10, 10, 10});
     room.SetTrigger(true);
@@ -70,7 +70,7 @@ TEST_CASE("a cast does not hit what it starts in") {
     REQUIRE(Physics::Raycast({2, 0, 0}, -Right, hit));
     CHECK(hit.collider == &inner);
 
-    // A sphere passes over all that it touches at its start, and measures the way of its centre.
+    // A sphere ignores everything that it touches at its start, and measures how far its centre moves.
     REQUIRE(Physics::SphereCast({1.2f, 0, 0}, 0.5f, Right, hit));
     CHECK(hit.collider == &wall);
     CHECK(hit.distance == doctest::Approx(1.8));
@@ -91,18 +91,18 @@ TEST_CASE("a cast does not hit what it starts in") {
     CHECK(hit.distance == 0);
 }
 
-TEST_CASE("a box that a ray misses doesn't change what it hit before") {
+TEST_CASE("a box that a ray misses doesn't change an earlier hit") {
     SmallWorld world;
     for (float x = 0; x < 10; x += 2) world.Box({x, 0, 0}, {1, 1, 1});
     world.Box({0, -3, 0}, {100, 1, 100});
     for (float x = 0; x < 10; x += 2) {
         RaycastHit hit;
-        REQUIRE(Physics::Raycast({x, 0.1f, 0}, {0.1f, -0.4f, 1}, hit)); // begins in one
+        REQUIRE(Physics::Raycast({x, 0.1f, 0}, {0.1f, -0.4f, 1}, hit)); // starts in one
         CHECK(Near(hit.normal, Up));
     }
 }
 
-TEST_CASE("meshes are one-sided, unless back faces are asked for") {
+TEST_CASE("meshes are one-sided, unless back faces are requested") {
     SmallWorld world;
     world.MeshAt({}, Square());
     world.MeshAt({10, 0, 0}, Cube());
@@ -116,10 +116,10 @@ TEST_CASE("meshes are one-sided, unless back faces are asked for") {
         CHECK(Near(hit.normal, Up));
     }
     CHECK(!Physics::Raycast({0.3f, -5, 0}, Up));
-    CHECK(Physics::CheckSphere({0.3f, -0.1f, 0}, 0.2f)); // overlaps know no sides
+    CHECK(Physics::CheckSphere({0.3f, -0.1f, 0}, 0.2f)); // overlaps ignore sides
 }
 
-TEST_CASE("layers, triggers, a filter and the size of the buffer choose the results") {
+TEST_CASE("layers, triggers, a filter and the buffer's size determine the results") {
     SmallWorld world;
     for (int i = 0; i < 5; ++i) world.Box({0, float(i) * 2, 0}, {1, 1, 1});
     Collider& ignored = world.Box({0, 20, 0}, {1, 1, 1});
@@ -205,7 +205,7 @@ TEST_CASE("queries see every pose that code has set, and bodies where they are")
     body.interpolate = true;
     body.useGravity = false;
     body.SetVelocity({0, 0, 10});
-    world.peer.Frame(0.03); // one step, drawn half way to it
+    world.peer.Frame(0.03); // one step, drawn halfway to it
     CHECK(body.transform.Position().z == doctest::Approx(0.1));
     CHECK(body.Position().z == doctest::Approx(0.2));
     RaycastHit hit;
@@ -217,7 +217,7 @@ TEST_CASE("queries see every pose that code has set, and bodies where they are")
     CHECK(!Physics::Raycast({-5, 3, 0}, Right));
 }
 
-TEST_CASE("what is as thin as a needle has no hull") {
+TEST_CASE("a mesh as thin as a needle has no hull") {
     auto needle = std::make_shared<Mesh>();
     needle->positions = {{0, 0, 0}, {1, 1, 1}, {0.50001f, 0.5f, 0.5f}};
     needle->indices = {0, 1, 2};
@@ -225,7 +225,7 @@ TEST_CASE("what is as thin as a needle has no hull") {
     CHECK(!MeshShape::Cook(needle, true));
 }
 
-TEST_CASE("a mesh that is assigned arrives with the next step, and a rebuilt one after none") {
+TEST_CASE("an assigned mesh arrives with the next step, and a rebuilt one after assigning null") {
     SmallWorld world;
     auto mesh = Square();
     MeshCollider& collider = world.MeshAt({}, mesh);

@@ -105,7 +105,7 @@ Vector3 Rigidbody::VelocityAt(Vector3 point) const {
 }
 
 float Rigidbody::MassAt(Vector3 point, Vector3 direction) const {
-    CenterOfMass(); // makes the inertia true
+    CenterOfMass(); // updates the inertia
     return 1 / Bullet().computeImpulseDenominator(ToBullet(point), ToBullet(direction));
 }
 
@@ -136,7 +136,7 @@ void Rigidbody::SetCenterOfMass(Vector3 local) {
     _massCenterSet = _shapeStale = true;
 }
 
-// Pushes. All of them become forces, which the simulation gathers until its next step.
+// Pushes. They all become forces, which the simulation adds up until its next step.
 
 void Rigidbody::AddForce(Vector3 force, ForceMode mode) {
     if (IsKinematic() || !IsFinite(force) || force == Vector3()) return;
@@ -148,7 +148,7 @@ void Rigidbody::AddForce(Vector3 force, ForceMode mode) {
 
 void Rigidbody::AddTorque(Vector3 torque, ForceMode mode) {
     if (IsKinematic() || !IsFinite(torque) || torque == Vector3()) return;
-    CenterOfMass(); // makes the inertia true
+    CenterOfMass(); // updates the inertia
     btVector3 push = ToBullet(torque);
     if (mode == ForceMode::Acceleration || mode == ForceMode::VelocityChange)
         push = Bullet().getInvInertiaTensorWorld().inverse() * push;
@@ -159,7 +159,7 @@ void Rigidbody::AddTorque(Vector3 torque, ForceMode mode) {
 
 void Rigidbody::AddForceAt(Vector3 force, Vector3 point, ForceMode mode) {
     AddForce(force, mode);
-    // The turning part of an acceleration is that of the force which gives it.
+    // The turning part of an acceleration is that of the force that causes it.
     if (mode == ForceMode::Acceleration || mode == ForceMode::VelocityChange) force *= mass;
     bool atOnce = mode == ForceMode::Impulse || mode == ForceMode::VelocityChange;
     AddTorque(Cross(point - CenterOfMass(), force), atOnce ? ForceMode::Impulse : ForceMode::Force);
@@ -167,7 +167,7 @@ void Rigidbody::AddForceAt(Vector3 force, Vector3 point, ForceMode mode) {
 
 void Rigidbody::AddExplosion(float force, Vector3 center, float radius, float upward, ForceMode mode) {
     if (IsKinematic()) return;
-    // It acts on the nearest point of the surface; `upward` only turns the push.
+    // It acts on the nearest point of the surface; `upward` only changes the push's direction.
     Vector3 nearest = CenterOfMass();
     float distance = Distance(nearest, center);
     for (Collider* collider : _colliders) {

@@ -6,7 +6,7 @@
 
 #include <thread>
 
-TEST_CASE("things fall, rest where they look to rest, and sleep") {
+TEST_CASE("things fall, rest where they seem to rest, and sleep") {
     SmallWorld world;
     world.Box({0, -0.5f, 0}, {50, 1, 50});
     Rigidbody* bodies[] = {&SmallWorld::Free(world.Box({0, 2, 0}, {0.4f, 0.4f, 0.4f})),
@@ -29,7 +29,7 @@ TEST_CASE("things fall, rest where they look to rest, and sleep") {
         CHECK(Distance(tower[i]->Position(), {10, 0.25f + float(i) * 0.5f, 0}) < 0.03f);
 }
 
-TEST_CASE("a giant that moves by itself holds up nothing, and is itself again when it shrinks") {
+TEST_CASE("a moving giant holds up nothing, and is back to normal when it shrinks") {
     SmallWorld world;
     world.MeshAt({-10, 0, -10}, Ground(80));
     Rigidbody& body = SmallWorld::Free(world.MeshAt({0, 1, 0}, Cube(), true));
@@ -42,7 +42,7 @@ TEST_CASE("a giant that moves by itself holds up nothing, and is itself again wh
     CHECK(Abs(body.Position().y - 0.5f) < 0.02f);
 }
 
-TEST_CASE("things roll and slide over the seams of a mesh, also of one that moves") {
+TEST_CASE("things roll and slide over the seams of a mesh, even if it moves") {
     SmallWorld world;
     MeshCollider& floor = world.MeshAt({}, Ground(80));
     for (bool moving : {false, true}) {
@@ -71,7 +71,7 @@ TEST_CASE("things roll and slide over the seams of a mesh, also of one that move
     }
 }
 
-TEST_CASE("what is long and round rolls no further than its push takes it, and stays where it lies") {
+TEST_CASE("long, round things roll no farther than their push takes them, and stay where they lie") {
     SmallWorld world;
     world.Box({0, -0.5f, 0}, {60, 1, 60});
     world.MeshAt({-10, 0.2f, -10}, Ground(80));
@@ -114,7 +114,7 @@ TEST_CASE("a heap on uneven ground falls asleep") {
     CHECK(seconds < 30);
 }
 
-TEST_CASE("what walls squeeze comes to rest, until they are gone") {
+TEST_CASE("things squeezed by walls come to rest, until the walls are gone") {
     SmallWorld world;
     auto inward = Cube();
     for (size_t i = 0; i < inward->indices.size(); i += 3)
@@ -135,7 +135,7 @@ TEST_CASE("what walls squeeze comes to rest, until they are gone") {
     }
 }
 
-TEST_CASE("a resting body wakes when its ground goes") {
+TEST_CASE("a resting body wakes when its ground disappears") {
     SmallWorld world;
     auto& ground = world.Box({0, -0.5f, 0}, {5, 1, 5});
     Rigidbody& body = SmallWorld::Free(world.Box({0, 0.2f, 0}, {0.4f, 0.4f, 0.4f}));
@@ -146,11 +146,11 @@ TEST_CASE("a resting body wakes when its ground goes") {
     CHECK(body.Position().y < -0.5f);
 }
 
-TEST_CASE("pushes act in the next step, each by its rule") {
+TEST_CASE("pushes act in the next step, each by its own rule") {
     SmallWorld world;
     struct {
         ForceMode mode;
-        float speed; // after one step, of 4 kg pushed by 8
+        float speed; // after one step, for 4 kg pushed by 8
     } cases[] = {{ForceMode::Force, 0.04f},
                  {ForceMode::Impulse, 2},
                  {ForceMode::Acceleration, 0.16f},
@@ -174,7 +174,7 @@ TEST_CASE("pushes act in the next step, each by its rule") {
     }
 }
 
-TEST_CASE("an explosion pushes away, weaker with the distance, and up if asked") {
+TEST_CASE("an explosion pushes away, more weakly with distance, and up on request") {
     SmallWorld world;
     auto speed = [&](Vector3 place, float upward) {
         Rigidbody& body = SmallWorld::Free(world.Ball(place, 0.5f));
@@ -191,7 +191,7 @@ TEST_CASE("an explosion pushes away, weaker with the distance, and up if asked")
     CHECK(speed({2, 0, 0}, 2).y > 3);
 }
 
-TEST_CASE("colliders below a body are part of it, and stand still when moved elsewhere") {
+TEST_CASE("colliders below a body are part of it, and don't move when they are put elsewhere") {
     SmallWorld world;
     Rigidbody& body = GameObject::Create("Cart").Add<Rigidbody>();
     body.useGravity = false;
@@ -213,7 +213,7 @@ TEST_CASE("colliders below a body are part of it, and stand still when moved els
     CHECK(left.transform.Position().z == doctest::Approx(2).epsilon(0.01));
 }
 
-TEST_CASE("a kinematic body stays, pushes what is in its way, and flies on when it is let go") {
+TEST_CASE("a kinematic body stays, pushes things out of its way, and flies on when released") {
     SmallWorld world;
     Rigidbody& pusher = SmallWorld::Free(world.Box({}, {1, 1, 1}));
     pusher.SetKinematic(true);
@@ -228,7 +228,7 @@ TEST_CASE("a kinematic body stays, pushes what is in its way, and flies on when 
     }
     CHECK(pushed.Velocity().x > 4.5f);
 
-    // A machine that is slow pushes no harder.
+    // A slow machine pushes no harder.
     pushed.Teleport({2.02f, 0, 0}, {});
     pushed.SetVelocity({});
     for (int i = 1; i <= 3; ++i) {
@@ -246,7 +246,7 @@ TEST_CASE("a kinematic body stays, pushes what is in its way, and flies on when 
     CHECK(pusher.Position().y < -1);
 }
 
-TEST_CASE("a body below another object moves by itself, but goes along when code moves that") {
+TEST_CASE("a body below another object moves on its own, but comes along when code moves that object") {
     SmallWorld world;
     world.Box({0, -0.5f, 0}, {50, 1, 50});
     for (bool interpolate : {false, true}) {
@@ -271,7 +271,7 @@ TEST_CASE("a body below another object moves by itself, but goes along when code
     }
 }
 
-TEST_CASE("a fast continuous body stops at a thin wall, also of a mesh that turned convex in flight") {
+TEST_CASE("a fast continuous body stops at a thin wall, even if its own mesh turned convex in flight") {
     SmallWorld world;
     world.Box({10, 0, 0}, {0.05f, 5, 5});
     for (bool mesh : {false, true}) {
@@ -310,7 +310,7 @@ TEST_CASE("fast continuous bodies of any shape come to rest on a thin floor") {
     }
 }
 
-TEST_CASE("frozen axes, limits and surfaces hold") {
+TEST_CASE("frozen axes, limits and surfaces work") {
     SmallWorld world;
     world.Box({0, -0.5f, 0}, {50, 1, 50});
     Rigidbody& upright = SmallWorld::Free(world.Box({0, 0.5f, 0}, {0.2f, 1, 0.2f}));
@@ -344,7 +344,7 @@ TEST_CASE("frozen axes, limits and surfaces hold") {
     CHECK(ghost.Position().y < -5);
 }
 
-TEST_CASE("colliders that ignore each other pass, and those of layers that don't touch too") {
+TEST_CASE("colliders that ignore each other pass through, and so do those on layers that don't touch") {
     SmallWorld world;
     auto& ground = world.Box({0, -0.5f, 0}, {50, 1, 50});
     auto &ghost = world.Ball({0, 0.3f, 0}, 0.2f), &solid = world.Ball({2, 0.3f, 0}, 0.2f);

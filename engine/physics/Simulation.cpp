@@ -46,7 +46,7 @@ Simulation::Simulation() {
 
 Simulation::~Simulation() = default;
 
-// Who touches whom
+// What touches what
 
 bool Simulation::MayTouch(const Collider& a, const Collider& b) const {
     auto detects = [](const Collider& collider) {
@@ -60,7 +60,7 @@ bool Simulation::IsIgnored(const Collider& a, const Collider& b) {
     return std::find(a._ignored.begin(), a._ignored.end(), &b) != a._ignored.end();
 }
 
-// The collider of that object that a contact names.
+// The object's collider that a contact refers to.
 Collider* Simulation::PartOf(const btCollisionObject& object, int instanceId) {
     Rigidbody* body = BodyOf(object);
     if (!body) return static_cast<Collider*>(object.getUserPointer());
@@ -69,7 +69,7 @@ Collider* Simulation::PartOf(const btCollisionObject& object, int instanceId) {
     return nullptr;
 }
 
-// Both know each other, until one of them is destroyed.
+// Both know about each other, until one of them is destroyed.
 void Simulation::Ignore(Collider& a, Collider& b, bool ignore) {
     if (&a == &b || IsIgnored(a, b) == ignore) return;
     for (auto [one, other] : {std::pair(&a, &b), {&b, &a}}) {
@@ -206,7 +206,7 @@ void Simulation::PutInTree(Collider& collider) {
         collider._leaf = _tree.insert(volume, &collider);
         ++_newLeaves;
     } else {
-        constexpr float margin = 0.05f; // spares most changes of the tree
+        constexpr float margin = 0.05f; // avoids most changes to the tree
         _tree.update(collider._leaf, volume, collider._body ? margin : 0);
     }
 }
@@ -228,7 +228,8 @@ void Simulation::SyncCollider(Collider& collider) {
         if (transform.WorldScale() != collider._scale) return Reshape(collider);
         return MoveStanding(collider, position, rotation);
     }
-    // Below a body, only what exceeds the error of the arithmetic is a move. Far away that one is large.
+    // Below a body, only something beyond the rounding error counts as a move. Far from the origin, that
+    // error is large.
     float error = 1e-4f + 1e-6f * position.Length();
     float tolerance = error * error;
     Quaternion toBody = body->transform.Rotation().Inverse();
@@ -286,7 +287,7 @@ void Simulation::InstallMeshes() {
     waiting.swap(waitingMeshes);
     std::erase_if(waiting, [](const auto& collider) { return !collider; });
 
-    // All meshes are cooked side by side; installing them then finds the results.
+    // All meshes are cooked in parallel; installing them then finds the results.
     std::vector<std::shared_ptr<const MeshShape>> cooked(waiting.size());
     ParallelFor(int(waiting.size()), [&](int i) {
         const MeshCollider& collider = *waiting[size_t(i)];
@@ -295,7 +296,7 @@ void Simulation::InstallMeshes() {
     for (Ref<MeshCollider>& collider : waiting) collider->Install();
 }
 
-// Things that rest on what changes here must look anew.
+// Things that rest on whatever has changed here must check again.
 void Simulation::WakeAround(const Bounds& bounds) {
     Bounds around = bounds;
     around.Expand(0.1f);
@@ -317,7 +318,7 @@ void Simulation::ShowCarrier(Transform& transform, Vector3 position, Quaternion 
 void Simulation::Sync() {
     Transform::TakeMoved(_moved);
     if (!_moved.empty()) {
-        // Bodies first: their colliders are seen from them.
+        // Bodies first, since their colliders' poses are relative to them.
         for (Transform* transform : _moved)
             for (Component* component : transform->gameObject.Components())
                 if (component->GetClass().Is(Rigidbody::StaticClass()))
@@ -327,7 +328,8 @@ void Simulation::Sync() {
                 if (component->GetClass().Is(Collider::StaticClass()))
                     SyncCollider(static_cast<Collider&>(*component));
     }
-    // Colliders that came in rows, as a scene's do, make a bad tree. A few at a time are no reason to stop for it.
+    // Colliders that were added in rows, as a scene's are, make a bad tree. A few at a time are no reason to
+    // stop for it.
     if (_newLeaves > 64 && _newLeaves > _tree.m_leaves / 4) {
         _tree.optimizeTopDown();
         world->Balance();

@@ -1,8 +1,8 @@
 // The physics world of one peer: Bullet moves the bodies, and a tree of all active colliders answers queries.
-// Only this folder uses it.
+// Used only in this folder.
 //
-// A collider's shape stands in the tree where the simulation has its body, whatever the transforms show.
-// Poses that code sets are taken over by Sync, before anything is asked or simulated.
+// In the tree, a collider's shape is where the simulation has its body, whatever the transforms show. Sync
+// adopts poses that code has set, before anything is queried or simulated.
 #pragma once
 
 #include "engine/objects/Object.h"
@@ -33,7 +33,7 @@ public:
     bool hitBackFaces = false;
     std::vector<Ref<MeshCollider>> waitingMeshes;
     std::vector<Collider*> triggers;
-    std::vector<Collider*> moving; // of bodies and characters
+    std::vector<Collider*> moving; // those of bodies and characters
     std::unique_ptr<BulletWorld> world;
     Bodies bodies{*this};
 
@@ -41,18 +41,18 @@ public:
     void Remove(Collider& collider);
     void Reshape(Collider& collider);
 
-    // The capsules of characters push bodies. A motor moves them, or else their transform.
+    // Characters' capsules push bodies. They are moved by a motor, or otherwise by their transform.
     void BecomeCharacter(Collider& capsule);
     void MoveCharacter(Collider& capsule, Vector3 position, Quaternion rotation, bool jumps);
     void LetCharacterGo(Collider& capsule);
-    // Shows an object where the engine has it. Bodies below, which move by themselves, stay where they are.
+    // Shows an object where the engine has it. Bodies below it that move on their own stay where they are.
     void ShowCarrier(Transform& transform, Vector3 position, Quaternion rotation);
 
     size_t Overlap(const Convex& body, std::span<Collider*> found, uint32_t layers, bool triggers,
                    const Collider* except = nullptr);
 
     static Rigidbody* FindBody(const Collider& collider);
-    static const Shape& ShapeOf(const Collider& collider); // of an active one, where it is
+    static const Shape& ShapeOf(const Collider& collider); // for an active collider, where it is
     static Shape ShapeOf(const Collider& collider, Vector3 position, Quaternion rotation);
     void Ignore(Collider& a, Collider& b, bool ignore);
     static Collider* PartOf(const btCollisionObject& object, int instanceId);
@@ -65,8 +65,8 @@ public:
     void InstallMeshes();
     void Step();
 
-    // Calls visit(Collider&) for each collider whose box touches the box, or the path of a box of that half
-    // size. The visitor may shorten the path.
+    // Calls visit(Collider&) for each collider whose box touches the box, or the path of a box with that half
+    // size. The visitor can shorten the path.
     template <class Visit>
     void InBox(const Bounds& box, Visit&& visit);
     template <class Visit>
@@ -94,7 +94,7 @@ private:
 
 template <class Test, class Visit>
 void Simulation::Walk(Test&& test, Visit&& visit) {
-    // A walk inside a walk uses the stack above it.
+    // A walk within a walk uses the stack above it.
     size_t bottom = _stack.size();
     if (_tree.m_root) _stack.push_back(_tree.m_root);
     while (_stack.size() > bottom) {
@@ -124,7 +124,7 @@ void Simulation::InBox(const Bounds& box, Visit&& visit) {
 template <class Visit>
 void Simulation::OnPath(Vector3 origin, Vector3 direction, const float& distance, float halfSize,
                         Visit&& visit) {
-    Vector3 inverse{1 / direction.x, 1 / direction.y, 1 / direction.z}; // infinite ones work out
+    Vector3 inverse{1 / direction.x, 1 / direction.y, 1 / direction.z}; // infinite ones work too
     Walk(
         [&](const btDbvtVolume& volume) {
             float from = 0, to = distance;

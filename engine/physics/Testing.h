@@ -45,7 +45,7 @@ struct SmallWorld {
     }
 };
 
-// A square of 2 x 2 around the origin that looks up, with texture coordinates from 0 to 1.
+// A 2 x 2 square around the origin that faces up, with texture coordinates from 0 to 1.
 inline std::shared_ptr<Mesh> Square() {
     auto mesh = std::make_shared<Mesh>();
     mesh->positions = {{-1, 0, -1}, {-1, 0, 1}, {1, 0, 1}, {1, 0, -1}};
@@ -55,7 +55,7 @@ inline std::shared_ptr<Mesh> Square() {
     return mesh;
 }
 
-// A floor of `size` x `size` squares of 0.25 m from the origin on, at the height that the function gives.
+// A floor of `size` x `size` squares of 0.25 m, starting at the origin, with heights from the function.
 inline std::shared_ptr<Mesh> Ground(
     uint32_t size, float (*height)(float x, float z) = [](float, float) { return 0.0f; }) {
     auto mesh = std::make_shared<Mesh>();
@@ -72,7 +72,7 @@ inline std::shared_ptr<Mesh> Ground(
     return mesh;
 }
 
-// A box of 1 x 1 x 1 around the origin that looks outward.
+// A 1 x 1 x 1 box around the origin that faces outward.
 inline std::shared_ptr<Mesh> Cube() {
     auto mesh = std::make_shared<Mesh>();
     for (int i = 0; i < 8; ++i)

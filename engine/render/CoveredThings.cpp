@@ -35,7 +35,7 @@ GLuint Query(size_t index) {
     return queries[index];
 }
 
-// Then the near plane would cut holes into the box.
+// The near plane would then cut holes into the box.
 bool IsAtTheEye(const Bounds& box, const View& view) {
     Bounds wide = box;
     wide.Expand(4 * view.nearPlane); // its corners are farther away than its middle

@@ -29,8 +29,8 @@ InstancePose PoseOf(const Matrix4& matrix, uint32_t bones = 0) {
 
 void Toggle(GLenum what, bool on) { on ? glEnable(what) : glDisable(what); }
 
-// Opaque things by shader, material and mesh, so that little changes between draws; the others from far to
-// near, behind them.
+// Opaque things by shader, material and mesh, so that little changes between draws; then the others, from far
+// to near.
 uint64_t OrderOf(const DrawList::Batch& batch, const Shader& shader, float depth) {
     if (batch.blend != Blend::Opaque)
         return uint64_t(1) << 63 | uint32_t(~std::bit_cast<uint32_t>(Max(depth, 0.0f)));
@@ -142,7 +142,7 @@ void DrawList::Draw(Shader::Pass pass, Which which) const {
         const Shader& shader = batch.material->GetShader();
         const MaterialValues* levels[] = {batch.slot, batch.renderer, batch.material, &global};
 
-        // The nearest level that names a keyword says whether it is on.
+        // The closest level that has a keyword says whether it is on.
         uint32_t keywords = batch.mesh->boneWeights.empty() ? 0 : Shader::Bones;
         for (size_t i = 0; i < shader.keywords.size(); ++i)
             for (const MaterialValues* level : levels)

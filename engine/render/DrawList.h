@@ -1,4 +1,4 @@
-// What one picture draws, sorted so that equal things are drawn together. Made without the device.
+// Everything that one picture draws, sorted so that equal things are drawn together. Made without the device.
 #pragma once
 
 #include "engine/geometry/Mesh.h"
@@ -12,19 +12,19 @@ struct View;
 
 class DrawList {
 public:
-    // It may draw what is far away with fewer triangles.
+    // With `simplifies`, it can draw distant things with fewer triangles.
     explicit DrawList(const View& view, bool simplifies = false) : _view(view), _simplifies(simplifies) {}
 
-    // Overrides: values that win over the material's, those of the slot first. They may be none. Bones: see
+    // Overrides: values that win over the material's, the slot's first. They can be null. Bones: see
     // AddBones.
     void Add(const std::shared_ptr<Mesh>& mesh, uint32_t part, const Material& material,
              std::span<const Matrix4> poses, const MaterialValues* slot = nullptr,
              const MaterialValues* renderer = nullptr, uint32_t bones = 0);
     void Add(const Renderer& renderer, const Material* instead = nullptr);
-    void Add(const Swarm& swarm); // which must stay as it is until Sort
+    void Add(const Swarm& swarm); // it must not change until Sort
     void Sort();
 
-    // Things that differ only in their pose, drawn with one call.
+    // Things that differ only in their pose, drawn in one call.
     struct Batch {
         const Mesh* mesh;
         const Material* material;
@@ -42,12 +42,12 @@ public:
     void Draw(Shader::Pass pass, Which which) const;
 
 private:
-    // Where a mesh's bones take it in the world, for a mesh that bends. Returns what Add needs to know.
+    // Where a mesh's bones take it in the world, for a mesh that bends. Returns the value for Add.
     uint32_t AddBones(std::span<const Matrix4> bones);
     struct Item {
         Batch batch;
         uint64_t order;
-        const InstancePose* poses; // of a swarm; others have theirs in _itemPoses
+        const InstancePose* poses; // a swarm's; others have theirs in _itemPoses
     };
 
     const View& _view;

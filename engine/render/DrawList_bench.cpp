@@ -6,7 +6,7 @@
 #include "engine/render/RenderWorld.h"
 #include "engine/testing/Bench.h"
 
-// What a frame costs before the device is asked for anything.
+// What a frame costs before the graphics device comes into it.
 static void CollectRenderers(benchmark::State& state) {
     Peer peer({.name = "benchmark"});
     Peer::Scope scope(peer);
@@ -31,7 +31,7 @@ static void CollectRenderers(benchmark::State& state) {
 
     float time = 0;
     for (auto _ : state) {
-        time += 0.02f; // a tenth of them moves
+        time += 0.02f; // a tenth of them move
         for (size_t i = 0; i < renderers.size(); i += 10) {
             Vector3 at = renderers[i]->transform.Position();
             renderers[i]->transform.SetPosition({at.x, Sin(time), at.z});

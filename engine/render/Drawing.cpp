@@ -48,7 +48,7 @@ void DrawCamera(const Camera& camera, RenderTexture& target, float sharpness) {
     SetFrameView(view, width, height, light);
     list.Upload();
 
-    // Depth first: then each pixel is lit only once, however much lies behind it.
+    // Depth first, so that each pixel is only lit once, however much is behind it.
     int samples = camera.isAntiAliased ? Quality::Current().samples : 1;
     PictureBuffers& buffers = PictureBuffers::For(width, height, samples);
     auto drawScene = [&] {

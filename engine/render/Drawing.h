@@ -1,10 +1,10 @@
-// How a camera's picture comes about: shadows, depth, corners' darkness, opaque things, transparent ones,
-// then what a lens and film make of the light.
+// How a camera's picture is made: shadows, depth, darkened corners, opaque things, transparent ones, and then
+// the effects of lens and film.
 #pragma once
 
 class Camera;
 class RenderTexture;
 
-// For the renderer's own files. The peer has the device, and its RenderWorld is fresh.
-// `sharpness` is the share of the target's pixels each way that are really drawn.
+// For the renderer's own files. The peer has the device, and its RenderWorld is up to date. `sharpness` is
+// the share of the target's pixels that are really drawn, in each direction.
 void DrawCamera(const Camera& camera, RenderTexture& target, float sharpness = 1);

@@ -1,6 +1,6 @@
-// The air before the camera is cut into cells, in as many slices as Quality::Settings says. A program goes from
-// the eye outward through each column, and writes down how much light has gathered and how much still comes
-// through. All other shaders read that at the depth of what they draw.
+// The air in front of the camera is divided into cells, in as many slices as Quality::Settings say. A program
+// goes outwards from the eye through each column, and records how much light has been added and how much
+// still gets through. All other shaders read that at the depth of whatever they draw.
 #include "engine/render/FogGrid.h"
 
 #include "engine/render/FrameData.h"
@@ -26,7 +26,7 @@ uniform vec4 _Grid; // columns, rows, slices, octaves of noise
 uniform vec4 _BaseColor;
 uniform float _Density, _Unevenness, _PatchSize, _Distance;
 
-// What a lamp gives to a point of the air, which throws a quarter of it to each side.
+// What a lamp contributes to a point in the air, which scatters a quarter of it to each side.
 vec3 Glow(Light light, vec3 at, float cell) {
     bool isSun = light.place.w == 0;
     vec3 way = light.place.xyz - at * float(!isSun);
@@ -47,7 +47,7 @@ void main() {
                up * ((at.y * 2 - 1) / dot(up, up));
     ivec2 lampColumn = ivec2(at * screenSize.xy * cellScale.xy);
 
-    // Nobody sees what lies behind the farthest thing here.
+    // Nobody sees anything behind the farthest thing here.
     float farthest = 0;
     for (int i = 0; i < 25; ++i) {
         vec2 beside = at + (vec2(i % 5, i / 5) * 0.5 - 1) / _Grid.xy;
@@ -96,7 +96,7 @@ void main() {
 }
 )glsl";
 
-// Where nothing is seen but the background, the fog still is.
+// Where nothing but the background is visible, there is still fog.
 constexpr const char* BackgroundCode = R"glsl(#version 450 core
 in vec2 uv;
 out vec4 result;
@@ -104,7 +104,7 @@ layout(binding = 6) uniform sampler3D air;
 void main() { result = textureLod(air, vec3(uv, 1), 0); }
 )glsl";
 
-// Cameras with grids of one size share them.
+// Shared by cameras whose grids have the same size.
 GLuint AirFor(int columns, int rows, int slices) {
     static auto& all = *new std::map<std::tuple<int, int, int>, GpuName>();
     std::tuple size(columns, rows, slices);

@@ -4,7 +4,7 @@
 class SceneFog;
 struct FrameLight;
 
-// Once lights, depth and view are set. From then on all that is drawn with this light lies in the fog.
+// Once lights, depth and view are set. Everything drawn with this light from then on is in the fog.
 void PrepareFog(const SceneFog& fog, int width, int height, FrameLight& light);
 
 void DrawFogBackground(); // behind the opaque things in the bound framebuffer

@@ -14,7 +14,7 @@ void SetBlock(BlockPlace place, const void* data, size_t size) {
     static const auto buffers = [] {
         std::array<GLuint, BlockCount> names;
         glCreateBuffers(BlockCount, names.data());
-        // What nobody has set yet reads as zeros.
+        // Anything that hasn't been set yet reads as zeros.
         std::vector<char> zeros(65536);
         for (GLuint i = 0; i < BlockCount; ++i) {
             glNamedBufferData(names[i], GLsizeiptr(zeros.size()), zeros.data(), GL_STREAM_DRAW);
@@ -36,7 +36,7 @@ void SetUsualState() {
     glDepthFunc(GL_LEQUAL);
     glDepthMask(GL_TRUE);
     glEnable(GL_CULL_FACE);
-    glFrontFace(GL_CW); // x right, y up and z away make fronts turn clockwise in the picture
+    glFrontFace(GL_CW); // with x right, y up and z away, fronts run clockwise in the picture
     glDisable(GL_BLEND);
 }
 

@@ -44,7 +44,7 @@ ShaderLight Describe(const Lamp& lamp) {
     return out;
 }
 
-// Suns first, then lamps by how much of the view they fill. Those with shadows go before their like.
+// Suns first, then lamps by how much of the view they fill. Within each kind, those with shadows come first.
 std::vector<Lamp> ChooseLamps(const View& view, size_t& suns) {
     std::vector<Lamp> lamps;
     for (const Light* light : RenderWorld::Current().lights) {
@@ -87,7 +87,8 @@ FrameLight SetLights(const View& view, bool hasShadows) {
     std::transform(lamps.begin(), lamps.end(), lights.begin(), Describe);
     SetBlock(LightsBlock, lights.data(), lights.size() * sizeof lights[0]);
 
-    // On the heap: what every thread has of its own must stay small, or the microphone's cannot start.
+    // On the heap, because every thread's own storage must stay small, or the microphone's thread can't
+    // start.
     static thread_local const auto kept = std::make_unique<LightCells>();
     LightCells& cells = *kept;
     cells.Fill(view, std::span(lamps).subspan(suns), int(suns));

@@ -4,5 +4,5 @@
 struct FrameLight;
 struct View;
 
-// Chooses the lights that reach the view, draws their shadows, and hands all to the shaders.
+// Chooses the lights that reach the view, draws their shadows, and passes everything to the shaders.
 FrameLight SetLights(const View& view, bool hasShadows);

@@ -12,11 +12,11 @@
 namespace {
 
 constexpr int Levels = 5;
-constexpr float FirstError = 0.004f; // each level has twice that of the one before
+constexpr float FirstError = 0.004f; // each level allows twice the error of the one before
 constexpr size_t FewTriangles = 200; // simplifying them gains nothing
 
 struct Level {
-    std::shared_ptr<Mesh> mesh; // none: the whole one is simple enough
+    std::shared_ptr<Mesh> mesh; // null: the whole one is simple enough
     Job making;
     bool isAsked = false;
 };
@@ -52,7 +52,7 @@ const std::shared_ptr<Mesh>& SeenFrom(const View& view, const std::shared_ptr<Me
     Level& level = simplified->levels[std::clamp(std::ilogb(error / (FirstError * scale)), 0, Levels - 1)];
     if (!level.isAsked) {
         constexpr int64_t AWhile = 30; // frames
-        static int64_t s_last = -1;    // one in a frame, since copying takes time too
+        static int64_t s_last = -1;    // one per frame, since copying takes time too
         if (frame - simplified->since > AWhile && std::exchange(s_last, frame) != frame)
             Make(level, *mesh, FirstError * float(1 << (&level - simplified->levels)));
         return mesh;

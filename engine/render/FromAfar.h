@@ -1,5 +1,5 @@
-// Where the processor draws, small triangles cost as much as large ones. So what is far away is drawn with fewer, as
-// long as its shape stays within half a pixel.
+// If the processor draws, small triangles cost as much as large ones. So distant things are drawn with fewer,
+// as long as their shape stays accurate to half a pixel.
 #pragma once
 
 #include <memory>
@@ -9,7 +9,7 @@ struct Bounds;
 struct Matrix4;
 struct View;
 
-// What to draw of a mesh that stands like this, within this box. Simpler ones are made in the background, of meshes
-// that have stayed as they are for a while.
+// What to draw of a mesh in this pose, within this box. Simpler ones are made in the background, for meshes
+// that haven't changed for a while.
 const std::shared_ptr<Mesh>& SeenFrom(const View& view, const std::shared_ptr<Mesh>& mesh,
                                       const Matrix4& pose, const Bounds& box);

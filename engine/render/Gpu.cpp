@@ -22,7 +22,7 @@ struct Gpu {
     std::vector<unsigned> trash[GpuName::Count];
 };
 
-// Lives as long as the process: assets in statics may be deleted late.
+// Lives as long as the process, since assets in statics can be deleted late.
 Gpu& TheGpu() {
     static Gpu& gpu = *new Gpu();
     return gpu;
@@ -59,7 +59,7 @@ void OpenOffscreen() {
                               EGL_CONTEXT_MINOR_VERSION,
                               5,
                               EGL_CONTEXT_FLAGS_KHR,
-                              EGL_CONTEXT_OPENGL_DEBUG_BIT_KHR, // mistakes reach the log
+                              EGL_CONTEXT_OPENGL_DEBUG_BIT_KHR, // errors reach the log
                               EGL_NONE};
     EGLConfig config;
     EGLint count = 0;
@@ -113,7 +113,7 @@ GpuName::~GpuName() {
 void OpenGpu(std::function<void(bool take)> makeCurrent) {
     Gpu& gpu = TheGpu();
     std::lock_guard lock(gpu.turn);
-    if (gpu.makeCurrent) throw std::logic_error("the graphics device is open already");
+    if (gpu.makeCurrent) throw std::logic_error("the graphics device is already open");
     gpu.makeCurrent = std::move(makeCurrent);
 
     GpuScope scope;
@@ -122,7 +122,7 @@ void OpenGpu(std::function<void(bool take)> makeCurrent) {
     glEnable(GL_DEBUG_OUTPUT_SYNCHRONOUS);
     glDebugMessageCallback(&HearDevice, nullptr);
     gpu.device = {text(GL_RENDERER), text(GL_VENDOR), text(GL_VERSION)};
-    if (epoxy_has_gl_extension("GL_NVX_gpu_memory_info")) { // known to most drivers by now
+    if (epoxy_has_gl_extension("GL_NVX_gpu_memory_info")) { // most drivers support it by now
         GLint kilobytes = 0;
         glGetIntegerv(GL_GPU_MEMORY_INFO_DEDICATED_VIDMEM_NVX, &kilobytes);
         gpu.device.memoryMB = kilobytes / 1024;

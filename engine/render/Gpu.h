@@ -1,10 +1,10 @@
-// What the renderer's own files share about the device: turns, and the names of what lives on it.
+// What the renderer's own files share about the device: turns, and the names of objects on it.
 #pragma once
 
 #include <functional>
 #include <string>
 
-// While it lives, this thread may call OpenGL. Scopes may be nested.
+// While it exists, this thread can call OpenGL. Scopes can be nested.
 class GpuScope {
 public:
     GpuScope();
@@ -12,7 +12,8 @@ public:
     GpuScope(const GpuScope&) = delete;
 };
 
-// A device that a window made. `makeCurrent` gets whether this thread takes the context or lets go of it.
+// A device that a window has created. `makeCurrent` is told whether this thread takes the context or releases
+// it.
 void OpenGpu(std::function<void(bool take)> makeCurrent);
 
 // An OpenGL object that is deleted with its owner, on whatever thread that happens.

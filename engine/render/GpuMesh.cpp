@@ -1,5 +1,5 @@
-// Each array of a mesh lies in one buffer behind the other, so that passes which only need positions read
-// only those. What a mesh lacks reads as one neutral value for all its vertices.
+// A mesh's arrays are stored one after another in one buffer, so that passes that only need positions read
+// only those. Arrays that a mesh lacks read as one neutral value for all its vertices.
 #include "engine/render/GpuMesh.h"
 
 #include "engine/geometry/Mesh.h"
@@ -121,7 +121,7 @@ const GpuMesh& OnGpu(const Mesh& mesh) {
 }
 
 void UploadPoses(const void* poses, size_t size) {
-    static const GLuint asTexture = [] { // in which shaders look up bones
+    static const GLuint asTexture = [] { // for shaders to look up bones
         GLuint name;
         glCreateTextures(GL_TEXTURE_BUFFER, 1, &name);
         return name;

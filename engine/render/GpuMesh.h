@@ -6,7 +6,7 @@
 
 class Mesh;
 
-// The poses that the next draws take theirs from.
+// The poses for the next draws.
 void UploadPoses(const void* poses, size_t size);
 
 void DrawMesh(const Mesh& mesh, uint32_t part, uint32_t firstPose, uint32_t poseCount);

@@ -1,23 +1,23 @@
-// The graphics device: OpenGL 4.5, off-screen or behind a window. A process has one, and peers take turns on
-// it. A peer that never opened it keeps all state and draws nothing.
+// The graphics device: OpenGL 4.5, off-screen or behind a window. A process has one, and peers take turns
+// with it. A peer that never opened it keeps all state and draws nothing.
 #pragma once
 
 #include <stdexcept>
 #include <string>
 
-// One sentence for the player: what is missing and what to do next.
+// One sentence for the player: what is missing and what to do about it.
 struct GraphicsError : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
 namespace Graphics {
 
-// Gives the current peer the device. Without a window it is opened off-screen. Throws GraphicsError.
+// Gives the device to the current peer. Without a window it is opened off-screen. Throws GraphicsError.
 void Open();
-void Close(); // the current peer draws no more; the process keeps the device for others
+void Close(); // the current peer stops drawing; the process keeps the device for others
 bool IsOpen();
 
-// The device for a peer that only needs it now and then: its frames go on undrawn. Throws as Open does.
+// The device for a peer that only needs it now and then: its frames still aren't drawn. Throws as Open does.
 class Loan {
 public:
     Loan() { Open(); }
@@ -32,8 +32,8 @@ private:
 
 struct Device {
     std::string name, vendor, version;
-    int memoryMB = 0; // 0: it does not tell
+    int memoryMB = 0; // 0: unknown
     bool isSoftware = false; // the processor does its work
 };
-const Device& GetDevice(); // empty texts while the peer has none
+const Device& GetDevice(); // empty texts if the peer has none
 }

@@ -11,7 +11,7 @@ namespace {
 
 constexpr uint32_t MaxSide = 16384;
 
-// libpng's simple interface; a negative row stride turns the rows round.
+// libpng's simple interface; a negative row stride flips the rows.
 png_image Begin() {
     png_image png;
     std::memset(&png, 0, sizeof png);

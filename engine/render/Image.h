@@ -19,7 +19,7 @@ struct Image {
     const uint8_t* At(int x, int y) const { return const_cast<Image*>(this)->At(x, y); }
 };
 
-// False when the file cannot be written or read, or is no PNG; the log tells why.
+// False if the file can't be written or read, or isn't a PNG; the log says why.
 bool SavePng(const Image& image, const std::string& file);
 bool LoadPng(Image& image, const std::string& file);
 

@@ -1,4 +1,4 @@
-// Many copies of a mesh for one frame, without objects of their own.
+// Many copies of a mesh for a single frame, without objects of their own.
 #pragma once
 
 #include "engine/geometry/Mesh.h"
@@ -12,11 +12,11 @@ struct Instances {
     std::vector<Matrix4> poses;
     Bounds bounds; // around all of them
     uint32_t part = 0;
-    MaterialValues values;          // that win over the material's
-    const Camera* camera = nullptr; // none: all
+    MaterialValues values;          // they win over the material's
+    const Camera* camera = nullptr; // null: all
     int layer = 0;
     bool castShadows = true;
 };
 
-// They are in all pictures that are drawn from now to the end of the frame.
+// They are in all pictures drawn from now until the end of the frame.
 void DrawInstances(Instances instances);

@@ -8,8 +8,8 @@ class Light;
 struct Lamp {
     const Light* light;
 
-    // What it reaches, but for the sun: a ball, and in it a cone when the angle (half of it, radians) is not
-    // 0.
+    // What it reaches, except for the sun: a ball, or a cone within it if the angle (half the cone's, in
+    // radians) isn't 0.
     Vector3 position, direction;
     float range = 0, cone = 0;
     Vector3 center;
@@ -17,8 +17,8 @@ struct Lamp {
 
     float weight = 0; // how much of the view it fills
 
-    // Its shadows: the corner of their place, as a part of the atlas, and half the width of their picture at
-    // one metre; 0 when it has none.
+    // Its shadows: their place's corner, as a share of the atlas, and half the width of their picture at one
+    // metre; 0 if it has none.
     Vector2 shadowCorner;
     float shadowSlope = 0;
 };

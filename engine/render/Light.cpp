@@ -10,7 +10,7 @@ COMPONENT_CLASS(Light) { FIELDS(kind, color, intensity, range, angle, innerAngle
 void Light::OnEnable() { RenderWorld::Current().lights.push_back(this); }
 void Light::OnDisable() { std::erase(RenderWorld::Current().lights, this); }
 
-// Around a narrow cone the smallest ball has its centre halfway along the axis.
+// For a narrow cone, the smallest ball around it is centred halfway along the axis.
 Vector3 Light::ReachCenter() const {
     if (kind != Spot || angle >= 90) return transform.Position();
     return transform.Position() + transform.Forward() * ReachRadius();

@@ -1,5 +1,5 @@
-// A lamp. All its fields may change at any time. Light falls off with the square of distance and ends at its
-// range.
+// A lamp. All its fields can change at any time. Light falls off with the square of the distance and ends at
+// its range.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -15,10 +15,10 @@ public:
     float intensity = 10; // how bright a white wall is at one metre
     float range = 10;
     float angle = 60;     // of a spot's whole cone, in degrees
-    float innerAngle = 0; // of its part that is fully lit
+    float innerAngle = 0; // of the fully lit part
     bool shadows = false;
 
-    // The ball that it can reach. Not for directional ones.
+    // The ball that it can reach. Not for directional lights.
     Vector3 ReachCenter() const;
     float ReachRadius() const;
 
@@ -28,22 +28,22 @@ protected:
 };
 ENUM(Light::Kind);
 
-// A place that the light from all sides hardly gets into, such as a cave: what is deeper in there is darker. Lamps
-// shine there as anywhere. The first one in the scenes counts.
+// A place that ambient light hardly gets into, such as a cave: the deeper inside, the darker. Lamps shine
+// there as anywhere. Only the first one in the scenes counts.
 class AmbientShade : public Component {
     COMPONENT(AmbientShade, Component);
 
 public:
     Vector3 size{5, 5, 5};  // from its middle to its surface, along the world's axes
-    float strength = 0.75f; // how much of that light is missing there
+    float strength = 0.75f; // how much of the ambient light is missing there
 
 protected:
     void OnEnable() override;
     void OnDisable() override;
 };
 
-// The light that comes from all sides, between two levels that the game fades through at run time. The first
-// one in the scenes counts.
+// The light from all sides, between two levels that the game fades between at run time. Only the first one in
+// the scenes counts.
 class AmbientLight : public Component {
     COMPONENT(AmbientLight, Component);
 

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr float FirstDepth = 1; // the first slice goes up to a little more, the last one on for ever
+constexpr float FirstDepth = 1; // the first slice reaches a little farther, the last one for ever
 constexpr float LastDepth = 80;
 
 struct Box {
@@ -16,7 +16,7 @@ struct Box {
     float SqrDistance(Vector3 p) const { return (p - Max(min, Min(max, p))).SqrLength(); }
 };
 
-// Whether a cone may touch a ball.
+// Whether a cone can touch a ball.
 bool Touches(const Lamp& light, Vector3 apex, Vector3 axis, Vector3 center, float radius) {
     Vector3 v = center - apex;
     float along = Dot(v, axis), across = std::sqrt(Max(v.SqrLength() - along * along, 0.0f));
@@ -30,7 +30,7 @@ void LightCells::Fill(const View& view, std::span<const Lamp> lamps, int firstNu
     sliceScale = Slices / std::log2(LastDepth / FirstDepth);
     sliceOffset = -std::log2(FirstDepth) * sliceScale;
 
-    // Slopes of the column borders: x = slope * depth with perspective, else x = slope.
+    // Slopes of the column borders: x = slope * depth with perspective, otherwise x = slope.
     const Matrix4& projection = view.projection;
     bool hasPerspective = projection.columns[2].w != 0;
     float depths[Slices + 1];
@@ -50,7 +50,7 @@ void LightCells::Fill(const View& view, std::span<const Lamp> lamps, int firstNu
         for (int z = 0; z < Slices; ++z) {
             float near = depths[z], far = depths[z + 1];
             if (center.z + light.radius < near || center.z - light.radius > far) continue;
-            // Only what the ball covers of a long slice counts.
+            // Of a long slice, only the part that the ball covers counts.
             near = Max(near, center.z - light.radius), far = Min(far, center.z + light.radius);
             for (int y = 0; y < Rows; ++y) {
                 Box box;

@@ -1,5 +1,5 @@
-// Which lamps shine into which part of a view, so that a pixel only looks at the few that reach it. The view
-// is cut into 16 x 9 columns and 24 slices that grow with distance.
+// Which lamps shine into which part of a view, so that a pixel only has to consider the few that reach it.
+// The view is cut into 16 x 9 columns and 24 slices that grow with distance.
 #pragma once
 
 #include <cstdint>
@@ -12,7 +12,7 @@ class LightCells {
 public:
     static constexpr int Columns = 16, Rows = 9, Slices = 24, Most = 16;
 
-    // Lamps that come first stay where a cell has too many.
+    // If a cell has too many lamps, the first ones stay.
     void Fill(const View& view, std::span<const Lamp> lights, int firstNumber);
 
     float sliceScale = 0, sliceOffset = 0; // slice = log2(depth) * scale + offset

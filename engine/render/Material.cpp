@@ -65,7 +65,7 @@ const Shader& Material::GetShader() const {
     if (_found) return *_found;
     _found = Shader::Find(_shader);
     if (!_found) {
-        LogError("[Material] '{}' wants the shader '{}', which does not exist", name, _shader);
+        LogError("[Material] '{}' needs the shader '{}', which does not exist", name, _shader);
         _found = Shader::Find("Lit");
     }
     return *_found;

@@ -1,9 +1,9 @@
-// What a surface looks like: a shader by its name, and values for it. In content files:
+// What a surface looks like: a shader's name, and values for it. In content files:
 //
 //     {"shader": "Tiles", "_BaseColor": "#d8d2c4", "_Roughness": 0.4, "_EMISSION": true, "_BaseMap":
 //     "Textures/Sign"}
 //
-// Numbers, lists of up to four numbers, colours as the eye sees them ("#rrggbb"), textures by path, and
+// Numbers, lists of up to four numbers, colours as the eye sees them ("#rrggbb"), textures as paths, and
 // keywords as true or false.
 #pragma once
 
@@ -21,12 +21,12 @@ public:
     std::string name;
 
     void SetShader(std::string_view shader);
-    const Shader& GetShader() const; // "Lit" when there is none of that name
+    const Shader& GetShader() const; // "Lit" if there is none by that name
 
-    // What is not set here reads as the shader's own default.
+    // Values that aren't set here read as the shader's defaults.
     const Value* Find(ValueName name) const override;
 
-    // Values that hold for everything the current peer draws, unless something nearer sets them.
+    // Values for everything that the current peer draws, unless something closer sets them.
     static MaterialValues& Global();
 
 private:

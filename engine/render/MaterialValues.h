@@ -1,6 +1,6 @@
 // Values that shaders read, by name: numbers, colours, vectors, lists of vectors (a matrix is four), textures
-// and keywords. The same name may be set at four levels: for all, in a material, for one renderer, and for
-// one slot of it. The last one wins.
+// and keywords. The same name can be set at four levels: globally, in a material, for one renderer, and for
+// one of its slots. The last of these wins.
 #pragma once
 
 #include "engine/math/Matrix.h"
@@ -12,7 +12,7 @@
 
 class Texture;
 
-// The name of a value, kept as a number.
+// A value's name, kept as a number.
 class ValueName {
 public:
     ValueName(const char* name) : ValueName(std::string_view(name)) {}
@@ -35,7 +35,7 @@ public:
         enum Kind : uint8_t { Vector, List, Picture, Keyword };
         ValueName name;
         Kind kind;
-        Vector4 vector; // a number stands in x, a keyword's state too
+        Vector4 vector; // a number is in x, and so is a keyword's state
         std::vector<Vector4> list;
         std::shared_ptr<Texture> texture;
     };
@@ -66,6 +66,6 @@ public:
 private:
     Value& Make(ValueName name, Value::Kind kind);
 
-    std::vector<Value> _values; // few: found by looking through
+    std::vector<Value> _values; // few, so a linear search will do
     uint32_t _version = 1;
 };

@@ -15,7 +15,7 @@ void DrawOver(RenderTexture& target, Vector2 screen, std::span<const OverlayPart
               2 * depth);
     SetFrameView(view, target.width, target.height);
 
-    // Colours blend as light does. What is behind stays opaque.
+    // Colours blend as light does. The result stays opaque.
     glBindFramebuffer(GL_FRAMEBUFFER, target.Framebuffer());
     glViewport(0, 0, target.width, target.height);
     glEnable(GL_FRAMEBUFFER_SRGB);

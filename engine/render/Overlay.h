@@ -1,5 +1,5 @@
-// Flat things drawn over a finished picture, one after the other: the user interface. World coordinates are
-// the screen's pixels from the bottom left; the picture may have more of them.
+// Flat things drawn on top of a finished picture, one after the other: the user interface. World coordinates
+// are the screen's pixels from the bottom left; the picture can have more of them.
 #pragma once
 
 #include "engine/math/Matrix.h"
@@ -17,7 +17,7 @@ struct OverlayPart {
     std::shared_ptr<Mesh> mesh;
     uint32_t part;
     const Material* material;
-    const MaterialValues* values; // that win over the material's; may be none
+    const MaterialValues* values; // they win over the material's; can be null
     Matrix4 pose;
 };
 

@@ -51,7 +51,7 @@ void Painter::DrawNow(Add add) {
     add(list);
     list.Sort();
 
-    // Another painter may have been at work since.
+    // Another painter can have been at work since.
     glBindFramebuffer(GL_FRAMEBUFFER, _framebuffer);
     glViewport(0, 0, _width, _height);
     SetUsualState();

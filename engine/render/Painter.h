@@ -1,11 +1,11 @@
-// Draws by hand: the game's own passes, particles, decals and the user interface go through it. Each call
-// draws at once, over what is there; so whoever has many small things puts them into one mesh.
+// For drawing by hand: the game's own passes, particles, decals and the user interface use it. Each call
+// draws at once, on top of what is there, so many small things are best put into one mesh.
 //
 //     Painter painter(texture);
 //     painter.Clear();
 //     painter.Draw(mesh, pose, material);
 //
-// Without a device nothing happens.
+// Without a device it does nothing.
 #pragma once
 
 #include "engine/math/Shapes.h"
@@ -32,13 +32,13 @@ public:
 
     void Clear(Color color = {0, 0, 0, 0});
 
-    // At first x goes right and y up, in pixels from the bottom left. Whoever draws onto the screen says its
-    // size, since a picture of the frame may have more pixels. Or all is seen as through a camera.
+    // At first x points right and y up, in pixels from the bottom left. To draw onto the screen, pass its
+    // size, since a picture of the frame can have more pixels. Or look through a camera.
     void LookAtPixels() { LookAtPixels({float(_width), float(_height)}); }
     void LookAtPixels(Vector2 size);
     void LookThrough(const Camera& camera);
 
-    // Only these pixels change from now on, counted in the same way.
+    // From now on only these pixels change, in the same coordinates.
     void Clip(std::optional<Rect> pixels);
 
     void Draw(const std::shared_ptr<Mesh>& mesh, const Matrix4& pose, const Material& material,
@@ -47,10 +47,10 @@ public:
               const MaterialValues* values = nullptr, uint32_t part = 0);
     void Draw(Renderer& renderer, const Material* instead = nullptr);
 
-    // The whole target; texture coordinates go from 0 to 1.
+    // Fills the whole target; texture coordinates run from 0 to 1.
     void Fill(const Material& material, const MaterialValues* values = nullptr);
 
-    // What the target shows now, for materials that change it.
+    // What the target currently shows, for materials that change it.
     std::shared_ptr<RenderTexture> Copy();
 
 private:
@@ -59,12 +59,12 @@ private:
     template <class Add>
     void DrawNow(Add add);
 
-    std::unique_ptr<GpuScope> _gpu; // none without a device
+    std::unique_ptr<GpuScope> _gpu; // null without a device
     unsigned _framebuffer = 0;
     int _width, _height;
     View _view;
     FrameLight _light;
     std::optional<Rect> _clip;
     bool _testsDepth = false;
-    Vector2 _pixels; // the size that stands for the whole target
+    Vector2 _pixels; // the size that represents the whole target
 };

@@ -7,7 +7,8 @@
 
 class Viewpoint;
 
-// A peer without a device gets one for the picture only: its frames go on undrawn. Throws GraphicsError.
+// A peer without a device gets one for this picture only: its frames still aren't drawn. Throws
+// GraphicsError.
 Image RenderPicture(const Viewpoint& viewpoint, int width, int height);
 
-const Viewpoint* FindViewpoint(std::string_view name); // by its object's name; none if there is none
+const Viewpoint* FindViewpoint(std::string_view name); // by its object's name; null if there is none

@@ -30,7 +30,7 @@ vec3 Position(vec2 at) {
 }
 void main() {
     vec3 p = Position(uv);
-    // On each side the nearer neighbour belongs to the same surface.
+    // On each side, the closer neighbour belongs to the same surface.
     vec2 pixel = 1.0 / vec2(textureSize(depth, 0));
     vec3 left = p - Position(uv - vec2(pixel.x, 0)), right = Position(uv + vec2(pixel.x, 0)) - p;
     vec3 below = p - Position(uv - vec2(0, pixel.y)), above = Position(uv + vec2(0, pixel.y)) - p;
@@ -59,7 +59,7 @@ out float open;
 layout(binding = 1) uniform sampler2D corners;
 void main() {
     vec2 pixel = 1.0 / vec2(textureSize(corners, 0));
-    // Four smoothed looks cover the 4 x 4 pixels of one noise pattern.
+    // Four smoothed samples cover the 4 x 4 pixels of one noise pattern.
     vec4 at = vec4(uv - 0.5 * pixel, uv + 1.5 * pixel);
     open = 0.25 * (textureLod(corners, at.xy, 0).r + textureLod(corners, at.zy, 0).r +
                    textureLod(corners, at.xw, 0).r + textureLod(corners, at.zw, 0).r);
@@ -81,7 +81,8 @@ void main() {
 }
 )glsl";
 
-// Hands on the values: software reads what comes from a corner faster than a uniform, and here there are three.
+// Passes on the values: software reads values that come from a vertex faster than uniforms, and there are
+// only three vertices here.
 constexpr const char* FilmVertex = R"glsl(#version 450 core
 out vec2 uv;
 flat out vec4 look, colors[3];
@@ -113,7 +114,7 @@ void main() {
         c = Film(c * look.x);
         c = vec3(dot(c, colors[0].rgb), dot(c, colors[1].rgb), dot(c, colors[2].rgb));
     }
-    // The eye's curve from roots, which cost less than powers.
+    // The eye's curve, from roots, which are cheaper than powers.
     c = clamp(c, 0, 1);
     vec3 root2 = sqrt(c), root4 = sqrt(root2), root8 = sqrt(root4);
     c = min(c * 12.92, 1) * step(c, vec3(0.0031)) +
@@ -181,7 +182,7 @@ PictureBuffers& PictureBuffers::For(int width, int height, int samples) {
     static auto& all = *new std::vector<std::unique_ptr<PictureBuffers>>();
     samples = std::clamp(samples, 1, most);
 
-    // The one used last stands first; only a few sizes are in use at a time.
+    // The most recently used one is first; only a few sizes are in use at a time.
     auto found = std::find_if(all.begin(), all.end(), [&](auto& one) {
         return one->_width == width && one->_height == height && one->_samples == samples;
     });
@@ -238,7 +239,7 @@ void PictureBuffers::Develop(RenderTexture& target, PictureLook look, bool hasEf
             glViewport(0, 0, std::max(_width >> (to + 2), 1), std::max(_height >> (to + 2), 1));
             DrawWholePicture(glow);
         };
-        // Ever smaller and softer copies, then all of them added up in the largest.
+        // Ever smaller and softer copies, which are then all added up in the largest.
         blur(color, 0), blur(_glow[0], 1), blur(_glow[1], 2);
         glEnable(GL_BLEND);
         glBlendFunc(GL_ONE, GL_ONE);
@@ -254,7 +255,7 @@ void PictureBuffers::Develop(RenderTexture& target, PictureLook look, bool hasEf
     values.Set("_Colors", std::vector{look.red, look.green, look.blue});
     glBindTextureUnit(SceneColorUnit, color);
     glBindTextureUnit(GlowUnit, _glow[0]);
-    bool grows = _width < target.width && !keepsBackground; // what has few pixels is developed before
+    bool grows = _width < target.width && !keepsBackground; // a picture with fewer pixels is developed first
     if (grows && !_film) {
         _film = MakeTexture(GL_RGBA8, _width, _height);
         _filmTarget = MakeFramebuffer(_film, 0);

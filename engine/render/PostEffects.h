@@ -1,5 +1,5 @@
-// The buffers behind a picture, and what is done with whole pictures: dark corners, glow, film. For the
-// renderer's own files, inside a GpuScope.
+// The buffers behind a picture, and effects on whole pictures: dark corners, glow, film. For the renderer's
+// own files, inside a GpuScope.
 #pragma once
 
 #include "engine/render/Gpu.h"
@@ -10,13 +10,13 @@ struct View;
 
 class PictureBuffers {
 public:
-    // Cameras with pictures of one size share them.
+    // Shared by cameras whose pictures have the same size.
     static PictureBuffers& For(int width, int height, int samples);
 
     unsigned Scene() const { return _scene; } // the framebuffer with linear light and depth
 
-    void BindDepth(); // as drawn so far, for shaders that ask for it
-    // From that depth: how open each point is to light from all sides.
+    void BindDepth(); // as drawn so far, for shaders that need it
+    // Uses that depth to find out how open each point is to light from all sides.
     void DarkenCorners(const View& view);
 
     // The finished picture.
@@ -29,8 +29,8 @@ private:
 
     int _width, _height, _samples;
     GpuName _color, _depth, _scene;
-    GpuName _resolvedColor, _resolvedDepth, _resolved; // the same when there is one sample
+    GpuName _resolvedColor, _resolvedDepth, _resolved; // the same if there is only one sample
     GpuName _corners, _cornersTarget, _smoothCorners, _smoothCornersTarget;
     GpuName _glow[3], _glowTarget[3];
-    GpuName _film, _filmTarget; // once a larger picture is made of it
+    GpuName _film, _filmTarget; // for making a larger picture from it
 };

@@ -10,7 +10,7 @@ void PostVolume::OnDisable() { std::erase(RenderWorld::Current().postVolumes, th
 
 namespace {
 
-// Rotates colours round the axis of greys.
+// Rotates colours around the axis of greys.
 Matrix4 TurnHue(float degrees) {
     float c = Cos(degrees * DegToRad), s = Sin(degrees * DegToRad) * Sqrt(1 / 3.0f), same = (1 - c) / 3;
     Matrix4 m;
@@ -20,7 +20,7 @@ Matrix4 TurnHue(float degrees) {
     return m;
 }
 
-// Away from the grey that is as bright.
+// Away from the grey of the same brightness.
 Matrix4 Saturate(float amount) {
     constexpr float Weights[] = {0.2126f, 0.7152f, 0.0722f};
     Matrix4 m;

@@ -58,7 +58,7 @@ void Program::Link(const std::string& name, std::initializer_list<unsigned> stag
         throw GraphicsError("The shader '" + name + "' does not link: " + log);
     }
 
-    // Only what the program really reads is listed; blocks have no location.
+    // Only values that the program really reads are listed; blocks have no location.
     GLint count;
     int unit = FirstValueUnit;
     glGetProgramiv(_name, GL_ACTIVE_UNIFORMS, &count);
@@ -101,7 +101,7 @@ void Program::Set(Uniform& uniform, const MaterialValues::Value* value) {
     size_t count = std::min(given, size_t(uniform.count) * perElement) / perElement;
     if (count == 0) return;
 
-    // Most draws change few values, so those that stay are not sent again.
+    // Most draws change few values, so unchanged ones aren't sent again.
     auto* numbers = reinterpret_cast<const float*>(vectors);
     std::span wanted(numbers, count * perElement * 4);
     if (std::ranges::equal(uniform.last, wanted)) return;
@@ -121,6 +121,6 @@ void Program::Set(Uniform& uniform, const MaterialValues::Value* value) {
     case GL_FLOAT_VEC4: glProgramUniform4fv(_name, uniform.location, n, numbers); break;
     case GL_FLOAT_MAT4: glProgramUniformMatrix4fv(_name, uniform.location, n, GL_FALSE, numbers); break;
     case GL_INT: glProgramUniform1i(_name, uniform.location, GLint(numbers[0])); break;
-    default: LogError("[Program] the value '{}' has a type that materials don't know", uniform.name.Text());
+    default: LogError("[Program] the value '{}' has a type that materials can't have", uniform.name.Text());
     }
 }

@@ -6,12 +6,12 @@
 
 class Program {
 public:
-    // Throws GraphicsError with the compiler's words.
+    // Throws GraphicsError with the compiler's message.
     Program(const std::string& name, const std::string& vertexCode, const std::string& fragmentCode,
             const MaterialValues* defaults = nullptr);
     Program(const std::string& name, const std::string& computeCode);
 
-    // Makes it the one that draws, with each value from the first level that has it.
+    // Makes it the current program, with each value from the first level that has it.
     void Use(std::span<const MaterialValues* const> levels);
     void Use() { Use({}); }
 
@@ -21,7 +21,7 @@ private:
         int location;
         unsigned type;
         int count;
-        int unit; // of a texture
+        int unit; // a texture's
         std::vector<float> last;
     };
     void Link(const std::string& name, std::initializer_list<unsigned> stages);
@@ -32,7 +32,7 @@ private:
     std::vector<Uniform> _uniforms;
 };
 
-// Texture units of the renderer itself; those of material values follow.
+// The renderer's own texture units; those of material values follow.
 enum TextureUnit {
     ShadowUnit,
     OcclusionUnit,

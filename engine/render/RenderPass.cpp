@@ -43,7 +43,7 @@ bool HasAny() {
 }
 
 void Draw(const Camera& camera, Painter& painter) {
-    std::vector<Pass> all = s_passes->all; // a pass may add others
+    std::vector<Pass> all = s_passes->all; // a pass can add others
     for (const Pass& pass : all)
         if (IsOn(pass.name) && pass.owner)
             Peer::Current().Run(pass.name.c_str(), pass.owner.Get(), [&] { pass.draw(camera, painter); });

@@ -1,5 +1,5 @@
-// The game's own steps in cameras' pictures. Passes are switched on and off by name, also those of the
-// engine: "AmbientOcclusion", "Bloom" and "ScreenDither".
+// The game's own steps in cameras' pictures. Passes are switched on and off by name, including the engine's
+// own: "AmbientOcclusion", "Bloom" and "ScreenDither".
 #pragma once
 
 #include <functional>
@@ -12,8 +12,8 @@ class Painter;
 
 namespace RenderPasses {
 
-// Runs for each camera until the owner's end: after transparent things, in linear light. The painter looks
-// through the camera, and what is near hides what is far.
+// Runs for each camera until the owner is gone: after transparent things, in linear light. The painter looks
+// through the camera, and near things hide far ones.
 void Add(std::string name, const Component* owner,
          std::function<void(const Camera& camera, Painter& painter)> draw);
 

@@ -14,7 +14,7 @@
 namespace {
 PeerLocal<RenderWorld> s_world;
 
-// Spreads a number's bits, so that sums of several tell which they were.
+// Spreads a number's bits, so that sums of several such numbers show which they were.
 uint64_t Mix(uint64_t x) {
     x = (x ^ x >> 30) * 0xbf58476d1ce4e5b9;
     x = (x ^ x >> 27) * 0x94d049bb133111eb;
@@ -77,12 +77,12 @@ bool RenderWorld::WasGlancedAt(const Renderer& renderer) const {
 }
 
 Bounds RenderWorld::Reach(const Renderer& renderer) {
-    float margin = 0.02f; // for what lies in a surface
+    float margin = 0.02f; // for things within a surface
     size_t parts = renderer._mesh ? std::max<size_t>(renderer._mesh->subMeshes.size(), 1) : 0;
     for (size_t part = 0; part < parts; ++part) {
         const ShaderOptions& options = renderer.MaterialOf(part).GetShader().options;
-        if (options.vertexCode[0]) margin = Max(margin, 0.3f); // it may breathe
-        if (!options.testsDepth) margin = 1e6f;                // seen through everything
+        if (options.vertexCode[0]) margin = Max(margin, 0.3f); // it can breathe
+        if (!options.testsDepth) margin = 1e6f;                // visible through everything
     }
     Bounds box = renderer._bounds;
     box.Expand(margin);
@@ -131,7 +131,7 @@ uint64_t RenderWorld::Casters::Changes(const View& view) const {
         if (view.Sees(renderer->_bounds))
             sum += Mix(uint64_t(uint32_t(renderer->InstanceId())) << 32 | renderer->_change);
     for (const Instances* group : _instances)
-        if (view.Sees(group->bounds)) sum += uint64_t(Time::FrameNumber()) + 1; // they may move every frame
+        if (view.Sees(group->bounds)) sum += uint64_t(Time::FrameNumber()) + 1; // they can move every frame
     return sum;
 }
 

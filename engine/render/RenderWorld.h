@@ -1,4 +1,4 @@
-// What the current peer's scenes hold to be drawn. For the renderer's own files.
+// Everything drawable in the current peer's scenes. For the renderer's own files.
 #pragma once
 
 #include "engine/objects/Object.h"
@@ -24,10 +24,10 @@ public:
 
     std::vector<Renderer*> renderers; // active ones
     struct Memory {
-        int64_t lastChange;     // the frame in which it last moved, or changed its shape
+        int64_t lastChange;     // the frame in which it last moved, or changed shape
         bool isCovered = false; // by other things, in the last picture
     };
-    std::vector<Memory> memories; // of the renderers
+    std::vector<Memory> memories; // the renderers'
     std::vector<Light*> lights;
     std::vector<Camera*> cameras; // in drawing order
     std::vector<AmbientLight*> ambients;
@@ -37,21 +37,21 @@ public:
 
     std::vector<Swarm*> swarms;
 
-    // Meshes that are drawn in this frame only.
+    // Meshes that are only drawn in this frame.
     std::vector<Instances> instances;
 
-    // Looks at what moved or changed since the last time.
+    // Checks what has moved or changed since the last call.
     void Refresh();
 
-    // What a camera sees. Renderers remember that they were seen. With `covered`, some wait there.
+    // What a camera sees. Renderers remember that they were seen. With `covered`, some are held back there.
     void Collect(const View& view, uint32_t layers, uint32_t renderingLayers, const Camera* camera,
                  DrawList& list, CoveredThings* covered = nullptr);
 
-    // The same without a picture: what it saw is found out when somebody asks.
+    // The same without a picture: what it saw is only determined when somebody asks.
     void NoteGlance(const Camera& camera);
     bool WasGlancedAt(const Renderer& renderer) const; // in the last frame
 
-    // What casts shadows.
+    // Renderers that cast shadows.
     class Casters {
     public:
         bool IsEmpty() const { return _renderers.empty() && _instances.empty(); }
@@ -63,10 +63,10 @@ public:
         std::vector<const Renderer*> _renderers;
         std::vector<const Instances*> _instances;
     };
-    Casters FindCasters(int64_t frame, bool movedSince) const; // what has changed since a frame, or the rest
+    Casters FindCasters(int64_t frame, bool movedSince) const; // those changed since a frame, or the rest
 
 private:
-    static Bounds Reach(const Renderer& renderer); // a box around all that it can show
+    static Bounds Reach(const Renderer& renderer); // a box around everything that it can show
     static bool Sees(const View& view, uint32_t layers, uint32_t renderingLayers, const Renderer& renderer,
                      const Bounds& bounds);
 
@@ -78,4 +78,4 @@ private:
     std::vector<Glance> _glances;
 };
 
-Bounds Turn(const Bounds& box, const Matrix4& pose); // the box around the turned box
+Bounds Turn(const Bounds& box, const Matrix4& pose); // the box around the rotated box

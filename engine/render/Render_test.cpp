@@ -23,7 +23,7 @@
 
 namespace {
 
-// Yellow round what a mask shows: what outlines need.
+// Yellow wherever the mask is set, as outlines need.
 const Shader s_tint("Test tint", R"glsl(
 uniform sampler2D _Mask;
 void Describe(inout Surface s) {
@@ -52,7 +52,7 @@ TEST_CASE("things are seen where they are, and near ones hide far ones") {
         CHECK(studio.ColorAt(image, {0, -1.5f, 5.5f}) == "blue");
     }
 
-    // Pixels count from the bottom left, and what is behind the camera has a negative depth.
+    // Pixels start at the bottom left, and anything behind the camera has a negative depth.
     Vector3 pixel = studio.camera.WorldToScreen({2, 1, 6});
     CHECK(pixel.x > 80);
     CHECK(pixel.y > 45);
@@ -87,21 +87,21 @@ TEST_CASE("lamps light what they reach, and shadows are dark") {
         CHECK(studio.ColorAt(image, {0, 0, -0.4f}) == "black"); // below the box
         CHECK(studio.ColorAt(image, {2, 0, 0}) == "white");
         CHECK(studio.ColorAt(image, {-2, 0, -1}) == "white");
-        Quality::Current().shadowDistance = 0; // players may switch shadows off
+        Quality::Current().shadowDistance = 0; // players can switch shadows off
         CHECK(studio.ColorAt(studio.Shoot(), {0, 0, -0.4f}) == "white");
         Quality::Current().shadowDistance = 40;
         if (kind != Light::Spot) continue;
         lamp.angle = 20;
         CHECK(studio.ColorAt(studio.Shoot(), {2, 0, 0}) == "black");
     }
-    // Moved away, the box gives the floor free.
+    // When the box moves away, the floor is lit again.
     GameObject::FindAll<MeshRenderer>()[1]->transform.SetPosition({0, 1, 5});
     CHECK(studio.ColorAt(studio.Shoot(), {0, 0, -0.4f}) == "white");
     lamp.SetEnabled(false);
     CHECK(studio.ColorAt(studio.Shoot(), {2, 0, 0}) == "black");
 }
 
-TEST_CASE("what stands still keeps its shadow while others pass") {
+TEST_CASE("unmoving things keep their shadows while others pass") {
     Studio studio;
     if (!studio.Open()) return;
     GameObject::Create("Ambient").Add<AmbientLight>().level = 0;
@@ -137,7 +137,7 @@ TEST_CASE("what stands still keeps its shadow while others pass") {
     CHECK(shadows() == "white black white ");
 }
 
-TEST_CASE("nobody sees that covered things are left out") {
+TEST_CASE("nobody can see that covered things are left out") {
     Studio studio;
     if (!studio.Open()) return;
     studio.Put(R"({"box": [6, 6, 0.2], "at": [0, -3, 0]})", {0, 0, 5}, White); // a wall
@@ -147,18 +147,18 @@ TEST_CASE("nobody sees that covered things are left out") {
     for (int i = 0; i < 60; ++i) {
         CAPTURE(i);
         studio.peer.Frame(0.02);
-        // Round the wall's corner, and a sudden look from behind.
+        // Looking round the wall's edge, and a sudden look from behind.
         studio.camera.transform.SetPose({float(i) * 0.1f, 0, i == 50 ? 14.0f : 0.0f},
                                         Quaternion::Euler(0, i == 50 ? 180.0f : 0.0f, 0));
-        if (i == 20) visitor.transform.SetPosition({1, 0, 3}); // steps before the wall
+        if (i == 20) visitor.transform.SetPosition({1, 0, 3}); // steps in front of the wall
         studio.camera.target = nullptr;                        // as on the screen
         Image seen = studio.Shoot();
-        studio.camera.target = studio.film; // pictures of other cameras have everything
+        studio.camera.target = studio.film; // other cameras' pictures contain everything
         REQUIRE(seen.pixels == studio.Shoot().pixels);
     }
 }
 
-TEST_CASE("a nearer level of material values wins") {
+TEST_CASE("a closer level of material values wins") {
     Studio studio;
     if (!studio.Open()) return;
     MeshRenderer& box = studio.Put(Box, {0, 0, 4}, R"({"shader": "Lit", "_BaseColor": "#000000"})");
@@ -184,7 +184,7 @@ TEST_CASE("a nearer level of material values wins") {
     other.Overrides().Clear();
     CHECK(colors() == "blue red");
 
-    // What is set nowhere reads as the shader's default, also without a device.
+    // A value that is set nowhere reads as the shader's default, even without a device.
     CHECK(Material("Lit").GetFloat("_Roughness") == doctest::Approx(0.6));
     CHECK(Material("Lit").Has("_EmissionStrength"));
     CHECK(!Material("Lit").Has("_Nonsense"));
@@ -211,7 +211,7 @@ TEST_CASE("row 0 of a texture is its bottom, in drawing, reading back and PNG fi
     Image image = studio.Shoot();
     CHECK(studio.ColorAt(image, {0, -0.5f, 3}) == "red");
     CHECK(studio.ColorAt(image, {0, 0.5f, 3}) == "blue");
-    CHECK(image.At(80, 30)[0] > 127); // row 30 of 90 lies below the middle
+    CHECK(image.At(80, 30)[0] > 127); // row 30 of 90 is below the middle
 }
 
 TEST_CASE("the game adds passes, instances and drawings of its own") {
@@ -227,7 +227,7 @@ TEST_CASE("the game adds passes, instances and drawings of its own") {
                studio.ColorAt(image, {2, 0, 3.5f});
     };
 
-    // A pass draws one thing into a texture of its own, and from that over the picture.
+    // A pass draws one thing into a texture of its own, and from there on top of the picture.
     RenderPasses::Add("Hint", &aimedAt, [&](const Camera& camera, Painter& picture) {
         auto mask = std::make_shared<RenderTexture>(picture.Width(), picture.Height(), RenderTexture::Mask8);
         Material white("Unlit");
@@ -253,7 +253,7 @@ TEST_CASE("the game adds passes, instances and drawings of its own") {
     studio.peer.Frame(0.02); // they last for one frame
     CHECK(colors() == "blue blue black");
 
-    // The frame as a file of twice its size.
+    // The frame as a file of twice the size.
     Screen::SetSize(40, 30);
     CHECK(Screen::SaveNextFrame("/tmp/engine_render_tests.png", 2));
     studio.camera.target = nullptr;
@@ -276,7 +276,7 @@ TEST_CASE("the game adds passes, instances and drawings of its own") {
     CHECK(image.At(41, 16)[0] < 100);
 }
 
-TEST_CASE("what a camera sees is known, with a device or without") {
+TEST_CASE("what a camera sees is known, with or without a device") {
     Studio studio;
     MeshRenderer& ahead = studio.Put(Box, {0, 0, 5}, White);
     MeshRenderer& behind = studio.Put(Box, {0, 0, -5}, White);
@@ -301,7 +301,7 @@ TEST_CASE("what a camera sees is known, with a device or without") {
     CHECK(behind.WasVisible());
 }
 
-TEST_CASE("a screen that nobody sees is not drawn, but what it would show is known") {
+TEST_CASE("a screen that nobody sees isn't drawn, but what it would show is known") {
     Studio studio;
     if (!studio.Open()) return;
     MeshRenderer& box = studio.Put(Box, {0, 0, 5}, Red);
@@ -319,7 +319,7 @@ TEST_CASE("a screen that nobody sees is not drawn, but what it would show is kno
 
 TEST_CASE("sharpness finds what there is time for, and stays there") {
     struct {
-        double fixed, pixels; // seconds of a picture, for what doesn't depend on sharpness and for all pixels
+        double fixed, pixels; // seconds per picture: a part that sharpness can't change, and all pixels' part
         float least, most;
     } rooms[] = {{0.002, 0.005, 1, 1}, {0.005, 0.04, 0.6f, 0.76f}, {0.01, 0.5, 0.12f, 0.19f}};
     Sharpness control;
@@ -363,7 +363,7 @@ TEST_CASE("a stretched picture shows the same scene") {
     }
 }
 
-TEST_CASE("peers on threads of their own share meshes, textures and the device") {
+TEST_CASE("peers on different threads share meshes, textures and the device") {
     Studio loader;
     std::shared_ptr<Mesh> mesh = loader.Put(Box, {}, White).mesh;
     std::vector<std::thread> threads;
@@ -385,7 +385,7 @@ TEST_CASE("peers on threads of their own share meshes, textures and the device")
     if (!seen[0].empty()) CHECK(seen[0].starts_with("green red green red "));
 }
 
-TEST_CASE("read-backs answer in order with what was there, and never to a destroyed owner") {
+TEST_CASE("read-backs answer in order with what was there, and never after their owner's end") {
     Studio studio;
     std::string heard;
     auto ask = [&](const Component& owner, const char* name) {

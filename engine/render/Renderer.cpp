@@ -28,7 +28,7 @@ void Renderer::OnDisable() {
 Material& Renderer::OwnMaterial(size_t slot) {
     if (materials.size() <= slot) materials.resize(slot + 1);
     if (_own.size() <= slot) _own.resize(slot + 1);
-    // Someone may have put another material there since.
+    // Another material can have been put there since.
     auto& material = materials[slot];
     if (!material || _own[slot].lock() != material) {
         material = material ? std::make_shared<Material>(*material) : std::make_shared<Material>();
@@ -42,7 +42,7 @@ MaterialValues& Renderer::OverridesAt(size_t index) {
     return _overrides[index];
 }
 
-// Looks at what moved or changed since the last frame.
+// Checks what has moved or changed since the last frame.
 void Renderer::Refresh() {
     const Matrix4& pose = transform.LocalToWorld();
     const std::shared_ptr<Mesh>& mesh = DrawnMesh();

@@ -21,18 +21,18 @@
 
 namespace {
 
-constexpr float FewestRows = 320; // below that nobody would know what he sees, however quickly
+constexpr float FewestRows = 320; // with fewer, nobody could make out anything, however fast it is
 
 struct PeerScreen {
     int width = 1280, height = 720;
     std::shared_ptr<RenderTexture> picture;
     Event<> beforeDrawing;
-    std::string file; // where the next frame goes
+    std::string file; // the file for the next frame
     int times = 1;
     bool isHidden = false;
 
     Sharpness sharpness;
-    double drawingSince = 0; // by the machine's clock; 0: the frame says nothing about how long one takes
+    double drawingSince = 0; // by the machine's clock; 0: the frame doesn't show how long one takes
 };
 PeerLocal<PeerScreen> s_screen;
 
@@ -40,7 +40,7 @@ double MachineSeconds() {
     return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
 }
 
-// A frame that is saved has a picture of its own size, which the window may still show afterwards.
+// A frame that is saved has a picture of its own size, which the window can still show afterwards.
 void BeginFrame() {
     PeerScreen& screen = *s_screen;
     bool isKept = !screen.file.empty();
@@ -73,7 +73,7 @@ void DrawFrame() {
     if (Graphics::IsOpen()) world.Refresh();
     std::vector<Camera*> cameras = world.cameras;
     std::stable_sort(cameras.begin(), cameras.end(), [](auto* a, auto* b) { return a->order < b->order; });
-    // Without a camera nothing else would cover the last frame.
+    // Without a camera, nothing else would cover the last frame.
     bool isCovered =
         std::any_of(cameras.begin(), cameras.end(), [](Camera* camera) { return !camera->target; });
     if (Graphics::IsOpen() && !isCovered) {

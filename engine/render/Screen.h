@@ -1,5 +1,5 @@
-// The picture that the peer's cameras and its user interface make each frame. Without a window it keeps a
-// size all the same, so that layout works.
+// The picture that the peer's cameras and user interface draw each frame. It has a size even without a
+// window, so that layout works.
 #pragma once
 
 #include "engine/math/Vector.h"
@@ -13,22 +13,22 @@ struct Image;
 
 namespace Screen {
 
-Vector2 Size(); // in pixels; 1280 x 720 until someone sets it
+Vector2 Size(); // in pixels; 1280 x 720 until it is set
 void SetSize(int width, int height);
 
-// What the frame is drawn into; none without a device. Layout goes by Size(), which may be smaller than this.
+// What the frame is drawn into; null without a device. Layout uses Size(), which can be smaller than this.
 std::shared_ptr<RenderTexture> Picture();
 
-// Nobody sees the next frame: cameras without a target of their own rest.
+// Nobody sees the next frame, so cameras without a target of their own pause.
 void Hide();
 
-// Saves the next frame as a PNG file with so many times the pixels each way. False without a device.
+// Saves the next frame as a PNG file, with `times` as many pixels in each direction. False without a device.
 bool SaveNextFrame(std::string file, int times = 1);
 
-// Onto the window's own surface; for the window, inside a GpuScope.
+// Copies it to the window's own surface; for the window, inside a GpuScope.
 void CopyToWindow(Vector2Int size);
 
-// Before each frame's cameras draw.
+// Raised before each frame's cameras draw.
 Event<>& BeforeDrawing();
 
 }

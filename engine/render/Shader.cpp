@@ -15,7 +15,7 @@ std::map<std::string, const Shader*, std::less<>>& AllShaders() {
 
 constexpr const char* NameLetters = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789_";
 
-// "uniform vec4 _Color = vec4(1, 0, 0, 1);" as a value, so that code can read defaults without a device.
+// "uniform vec4 _Color = vec4(1, 0, 0, 1);" as a value, so that defaults can be read without a device.
 void ReadDefaults(std::string_view code, MaterialValues& defaults) {
     for (size_t at = 0; (at = code.find("uniform ", at)) != std::string_view::npos;) {
         std::string_view line = code.substr(at, code.find(';', at) - at);
@@ -80,7 +80,7 @@ const Shader* Shader::Find(std::string_view name) {
 }
 
 Program& Shader::GetProgram(Pass pass, uint32_t keywordBits) const {
-    // Most shaders leave the shape alone, and their depth is drawn by one common program.
+    // Most shaders don't change the shape, so one common program draws their depth.
     bool cutsHoles = code.find("discard") != std::string::npos;
     if (pass == Depth && !cutsHoles && !options.vertexCode[0])
         return s_depth.GetProgram(Depth, keywordBits & Bones);

@@ -8,22 +8,22 @@
 
 namespace {
 
-// What all stages know of the frame. FrameData in View.h is its mirror.
+// What all stages know about the frame. FrameData.cpp has its mirror.
 constexpr const char* Common = R"glsl(
 layout(std140, binding = 0) uniform Frame {
     mat4 viewProjection;
     vec4 cameraPosition; // w: time
-    vec4 cameraForward; // w: 1 when corners are darkened
+    vec4 cameraForward; // w: 1 if corners are darkened
     vec4 screenSize;     // and one divided by it
     vec4 cellScale;      // pixels to cells; scale and offset of the logarithm of depth
     vec4 skyLight, groundLight;
     mat4 sunShadow; // from the world into the shadow atlas
     vec4 depthScale; // the projection's z and w: how depth becomes distance
-    // The size of the sun's shadow pixels; then where these end in the list of lights: the sun with a shadow,
+    // The pixel size of the sun's shadow; then where these end in the list of lights: the sun with a shadow,
     // all suns, lamps with shadows.
     vec4 sun;
-    vec4 fog; // 1 / its distance; half a slice; z: 1 when there is some
-    vec4 shade, shadeScale; // the middle and strength of a place with less light from all sides; 1 / its size
+    vec4 fog; // 1 / its distance; half a slice; z: 1 if there is any
+    vec4 shade, shadeScale; // the middle and strength of a place with less ambient light; 1 / its size
 };
 )glsl";
 
@@ -59,7 +59,7 @@ constexpr const char* VertexMain = R"glsl(
 void main() {
     vec4 rows[3] = vec4[3](inPose[0], inPose[1], inPose[2]);
 #ifdef HAS_Bones
-    // Their poses stand in for the instance's, if it has any.
+    // Their poses replace the instance's, if it has any.
     int firstBone = int(inPose[3].x) - 1;
     if (firstBone >= 0) {
         rows = vec4[3](vec4(0), vec4(0), vec4(0));
@@ -72,7 +72,7 @@ void main() {
     mat3 pose = transpose(mat3(rows[0].xyz, rows[1].xyz, rows[2].xyz));
     Vertex v;
     v.position = pose * inPosition + vec3(rows[0].w, rows[1].w, rows[2].w);
-    // The cofactors turn normals rightly under uneven scales, and also in mirrored objects.
+    // The cofactors transform normals correctly under uneven scales, even in mirrored objects.
     mat3 turn = mat3(cross(pose[1], pose[2]), cross(pose[2], pose[0]), cross(pose[0], pose[1]));
     v.normal = normalize(turn * inNormal * sign(dot(pose[0], turn[0])));
     v.local = inPosition, v.color = inColor * vec4(inPose[3].yzw, min(inPose[3].x, 0) + 1), v.uv = inUv[0], v.pose = pose;
@@ -93,10 +93,10 @@ in vec4 vertexColor;
 in vec4 vertexUv;
 out vec4 result;
 
-// A point of a surface. Describe() changes what is below the line.
+// A point on a surface. Describe() changes the part below the line.
 struct Surface {
     vec3 position, local, localNormal, toCamera;
-    float pixelSize; // how many metres of it a pixel shows
+    float pixelSize; // how many metres of it a pixel covers
     vec4 uv, color;
     // ----
     vec3 normal;
@@ -105,8 +105,8 @@ struct Surface {
     vec3 emission;
 };
 
-// How far ahead the opaque thing in this pixel is. For transparent ones that fade where they meet others, or
-// that lie on them.
+// How far ahead the opaque thing in this pixel is. For transparent things that fade where they meet others,
+// or that lie on them.
 layout(binding = 3) uniform sampler2D sceneDepth;
 float SceneDistance() {
     float d = texelFetch(sceneDepth, ivec2(gl_FragCoord.xy), 0).r * 2 - 1;
@@ -133,7 +133,7 @@ float Noise(vec3 p) {
     return mix(row.x, row.y, f.x);
 }
 
-// Noise with finer noise in it, which fades away where pixels are too coarse for it.
+// Noise with finer noise in it, which fades where pixels are too coarse for it.
 float Clouds(vec3 p, float size, float pixelSize) {
     float coarse = Noise(p / size), fine = Noise(p / size * 3.7 + 5);
     fine = mix(fine, 0.5, clamp(pixelSize * 8 / size, 0, 1));
@@ -147,7 +147,8 @@ float Lines(vec2 p, vec2 size, float width, float pixelSize) {
     return max(line.x, line.y);
 }
 
-// Lays a flat pattern onto the side that a surface turns to: floors and walls get their own directions.
+// Projects a flat pattern onto the side that a surface faces, so that floors and walls get their own
+// directions.
 vec2 Flatten(vec3 p, vec3 normal) {
     vec3 n = abs(normal);
     return n.y > max(n.x, n.z) ? p.xz : n.x > n.z ? p.zy : p.xy;
@@ -175,10 +176,10 @@ std::string LampSizes() {
 
 constexpr const char* Lamps = R"glsl(
 struct Light {
-    vec4 place;     // or, of a sun, the way to it; w: 1 / range²
+    vec4 place;     // or, for a sun, the direction to it; w: 1 / range²
     vec4 color;     // w and next w: offset and scale of the cone's edge
     vec4 direction;
-    vec4 shadow;    // xy: where its shadows stand in the atlas; z: half their width at one metre, or 0
+    vec4 shadow;    // xy: where its shadows are in the atlas; z: half their width at one metre, or 0
 };
 layout(binding = 7) uniform samplerBuffer lights; // four texels each
 Light GetLight(uint number) {
@@ -186,7 +187,7 @@ Light GetLight(uint number) {
     return Light(texelFetch(lights, at), texelFetch(lights, at + 1), texelFetch(lights, at + 2),
                  texelFetch(lights, at + 3));
 }
-// For each cell of the view up to 16 lights, a byte each; 255 ends the list.
+// Up to 16 lights for each cell of the view, one byte each; 255 ends the list.
 layout(std140, binding = 2) uniform Cells { uvec4 cells[CellSlices * CellRows * CellColumns]; };
 uvec4 LampsIn(ivec2 column, float depth) {
     int slice = int(clamp(log2(max(depth, 0.001)) * cellScale.z + cellScale.w, 0, CellSlices - 1));
@@ -209,7 +210,7 @@ float SoftShadow(vec3 p, vec4 area) {
 }
 
 // How much of a lamp's light arrives, 0..1. A spot looks along its axis, a point light along six, whose
-// pictures stand in two rows of three. All is computed rather than read: reading costs more.
+// pictures are in two rows of three. Everything is computed rather than read, since reading costs more.
 float Shadow(Light light, vec3 position, vec3 normal) {
     bool around = light.direction.w == 0;
     float size = (around ? FaceSize : SpotSize) / AtlasSize, slope = light.shadow.z;
@@ -249,12 +250,12 @@ vec3 Shine(Light light, Surface s, vec3 reflective, int kind) {
     float distance2 = dot(toLight, toLight), near = distance2 * light.place.w;
     vec3 l = toLight * inversesqrt(distance2);
     float window = clamp(1 - near * near, 0, 1);
-    float strength = kind == Sun ? 1 : window * window / (distance2 + 0.25); // lamps are no points
+    float strength = kind == Sun ? 1 : window * window / (distance2 + 0.25); // lamps aren't points
     float cone = clamp(dot(-l, light.direction.xyz) * light.direction.w + light.color.w, 0, 1);
     strength *= cone * cone * clamp(dot(s.normal, l), 0, 1);
     if (kind == Shadowing) strength *= Shadow(light, s.position, s.normal);
 
-    // The highlight in the short form that phones use.
+    // The highlight, in the simplified form that phones use.
     vec3 h = normalize(l + s.toCamera);
     float nh = clamp(dot(s.normal, h), 0, 1), lh = clamp(dot(l, h), 0, 1);
     float a = s.roughness * s.roughness, d = nh * nh * (a * a - 1) + 1;
@@ -267,7 +268,7 @@ vec3 Illuminate(Surface s) {
     vec3 reflective = mix(vec3(0.04), s.albedo, s.metalness);
     s.albedo *= 1 - s.metalness;
 
-    // What comes from all sides: sky above, ground below, less of it in corners.
+    // Ambient light: sky above, ground below, less of it in corners.
     float corner = textureLod(ambientOcclusion, gl_FragCoord.xy * screenSize.zw, 0).r;
     float open = s.occlusion * mix(1, corner, cameraForward.w);
     vec3 mirrored = reflect(-s.toCamera, s.normal);
@@ -286,8 +287,8 @@ vec3 Illuminate(Surface s) {
     float depth = dot(s.position - cameraPosition.xyz, cameraForward.xyz);
     uvec4 list = LampsIn(ivec2(gl_FragCoord.xy * cellScale.xy), depth);
     uint lamp = list.x & 255u, withoutShadow = uint(max(sun.w, 0));
-    // Software that stands in for a graphics card does the work of all branches, hence a loop for each kind of
-    // lamp; and that of one round too many, unless the loop asks at its end.
+    // Software that stands in for a graphics card does the work of all branches, hence a loop for each kind
+    // of lamp. It also runs one iteration too many, unless the loop's condition is at its end.
     vec3 shadowed = vec3(0), plain = vec3(0);
     if (lamp < withoutShadow) do {
         shadowed += Shine(GetLight(lamp), s, reflective, Shadowing);
@@ -297,7 +298,7 @@ vec3 Illuminate(Surface s) {
         plain += Shine(GetLight(lamp), s, reflective, Plain);
         lamp = NextLamp(list);
     } while (lamp != 255u);
-    // Lamps without shadows leave things on the floor without a hold: corners give them some.
+    // Without shadows, things on the floor seem to float; darker corners ground them a little.
     return light + shadowed * mix(1, open, 0.3) + plain * open;
 }
 )glsl";

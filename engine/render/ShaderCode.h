@@ -8,5 +8,5 @@ class Shader;
 std::string VertexCode(const Shader& shader, const std::string& defines);
 std::string FragmentCode(const Shader& shader, const std::string& defines);
 
-// The beginning of a program of the renderer's own: what is known of the frame, noise, and the lamps.
+// The start of the renderer's own programs: frame data, noise, and the lamps.
 std::string LampCode();

@@ -18,7 +18,7 @@ namespace {
 
 constexpr int Quarter = ShadowAtlas::Size / 2;
 
-// Of a point light's picture. Its edges overlap a little, so that soft borders find what they need.
+// For a point light's picture. The edges overlap a little, so that soft borders have what they need.
 constexpr float FaceAngle = 92;
 const Vector3 Faces[6] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {-1, 0, 0}, {0, -1, 0}, {0, 0, -1}};
 
@@ -68,7 +68,7 @@ void ShadowAtlas::Open() {
     fill(_points, Quarter, Quarter, 3 * FaceSize, 2 * FaceSize);
 }
 
-// The lamp's place, or the one that was idle for the longest time.
+// The lamp's place, or the one that has been idle longest.
 ShadowAtlas::Place* ShadowAtlas::FindPlace(std::vector<Place>& places, int32_t light) {
     Place* oldest = nullptr;
     for (Place& place : places) {
@@ -117,8 +117,8 @@ void ShadowAtlas::Draw(const View& view, int x, int y, int size, Picture& pictur
     draw(_atlas, x, y, _otherCasters);
 }
 
-// The sun's picture is a square in front of the camera. It moves in steps, so that it stays good for a while
-// and its pixels don't crawl.
+// The sun's picture is a square in front of the camera. It moves in steps, so that it remains valid for a
+// while and its pixels don't crawl.
 void ShadowAtlas::DrawSun(const Light& light, const View& camera, float distance) {
     constexpr float Behind = 200;
     float half = distance * 0.75f, step = half / 8;
@@ -139,7 +139,7 @@ void ShadowAtlas::Update(std::span<Lamp> lamps, const View& camera, float sunDis
     if (!_atlas.texture) Open();
     ++_use;
 
-    // Keeping what stands still apart pays off when pictures follow each other.
+    // Keeping unmoving things separately pays off when pictures follow each other.
     constexpr int64_t AWhile = 30; // frames
     int64_t frame = Time::FrameNumber(), since = frame - AWhile;
     if (std::exchange(_lastFrame, frame) < since) since = 0;

@@ -1,9 +1,10 @@
 // The shadows of all lamps in one depth texture: a lamp's picture shows how far its light goes. A picture is
-// drawn again only when something that it shows has changed, so lamps above still rooms cost nothing. What has
-// long stood still is kept apart, so a body that moves through a room doesn't cause all of it to be drawn again.
+// only drawn again when something in it has changed, so lamps above quiet rooms cost nothing. Things that
+// haven't moved for long are kept separately, so that a body moving through a room doesn't cause all of it to
+// be drawn again.
 //
-// The texture has four quarters: one picture of the sun's, around the camera; 32 places for spots in two
-// quarters; 8 for point lights, each with six small pictures in two rows. Lamps that find no place shine
+// The texture has four quarters: one for the sun's picture, around the camera; two with 32 places for spots;
+// one with 8 places for point lights, each with six small pictures in two rows. Lamps without a place shine
 // through walls.
 #pragma once
 
@@ -21,12 +22,13 @@ struct View;
 
 class ShadowAtlas {
 public:
-    // In pixels: the texture, and one picture of a spot and of a point light. The shaders get these from here, and
-    // compute where a lamp looks as it is done in ShadowAtlas.cpp.
+    // In pixels: the texture, and a picture for a spot and for a point light. The shaders get these from
+    // here, and compute where a lamp looks in the same way as ShadowAtlas.cpp.
     static constexpr int Size = 4096, SpotSize = 512, FaceSize = 256;
-    static constexpr float NearPlane = 0.08f; // of a lamp's view
+    static constexpr float NearPlane = 0.08f; // for a lamp's view
 
-    // Gives lamps their places, the first ones first, and draws what changed. The sun stands first if at all.
+    // Assigns places to lamps, the first ones first, and draws whatever has changed. If there is a sun, it
+    // comes first.
     void Update(std::span<Lamp> lamps, const View& camera, float sunDistance);
 
     unsigned Texture() const { return _atlas.texture; }
@@ -35,7 +37,7 @@ public:
 
 private:
     struct Picture {
-        uint64_t all = 0, still = 0; // change with what it shows, and with that part of it which stands still
+        uint64_t all = 0, still = 0; // change with what it shows, and with the part of it that doesn't move
     };
     struct Place {
         int x, y; // in pixels
@@ -54,8 +56,8 @@ private:
     void DrawSun(const Light& light, const View& camera, float distance);
 
     Target _atlas;
-    Target _still[4];                                  // what stands still, for each quarter that is in use
-    RenderWorld::Casters _stillCasters, _otherCasters; // of the current picture
+    Target _still[4];                                  // things that don't move, for each quarter in use
+    RenderWorld::Casters _stillCasters, _otherCasters; // for the current picture
     std::vector<Place> _spots, _points;
     Picture _sun;
     Matrix4 _sunPose;

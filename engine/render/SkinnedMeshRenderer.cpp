@@ -124,7 +124,7 @@ const std::shared_ptr<Mesh>& SkinnedMeshRenderer::DrawnMesh() {
     return _shaped;
 }
 
-// The present pose
+// The current pose
 
 void SkinnedMeshRenderer::Bake(Mesh& into) const {
     into = mesh ? *mesh : Mesh();

@@ -36,7 +36,7 @@ struct Yard {
 TEST_CASE("a mesh bends with its bones and takes its shapes, in rays, boxes and pictures alike") {
     Yard yard;
     yard.object.transform.SetPosition({0, 0, 5});
-    yard.top.transform.SetLocalRotation(Quaternion::Euler(0, 0, -90)); // the flag lies to the right
+    yard.top.transform.SetLocalRotation(Quaternion::Euler(0, 0, -90)); // the flag points to the right
     CHECK(yard.flag.Bones() == std::vector<Transform*>{&yard.foot.transform, &yard.top.transform});
 
     auto hits = [&](float x, float y) {
@@ -57,7 +57,7 @@ TEST_CASE("a mesh bends with its bones and takes its shapes, in rays, boxes and 
 
     CHECK(yard.flag.FindShape("wide") == -1);
     yard.flag.SetShape(yard.flag.FindShape("Wide"), 100);
-    yard.flag.SetShape(7, 100); // which it lacks
+    yard.flag.SetShape(7, 100); // a shape it doesn't have
     for (auto& place : places) CHECK(hits(place.x, place.y) == place.wide);
 
     try {

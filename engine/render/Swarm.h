@@ -1,5 +1,5 @@
-// Many copies of one mesh, each with a pose and a colour of its own, for as long as their owner wants:
-// particles. They cast no shadows.
+// Many copies of one mesh, each with its own pose and colour, for as long as their owner wants: particles.
+// They cast no shadows.
 #pragma once
 
 #include "engine/geometry/Mesh.h"
@@ -7,10 +7,10 @@
 
 #include <functional>
 
-// One of many equal things, as the device reads it.
+// One of many equal things, in the device's format.
 struct InstancePose {
     Vector4 rows[3]; // of its matrix
-    // Up to 0: its opacity, less 1. Above: where the poses of its bones begin, for a mesh that bends.
+    // Up to 0: its opacity, less 1. Above 0: where its bones' poses start, for a mesh that bends.
     float bones = 0;
     float red = 1, green = 1, blue = 1;
 };
@@ -23,9 +23,9 @@ struct Swarm {
     int layer = 0;
     uint32_t renderingLayers = 1;
 
-    std::function<void()> refresh; // brings all this up to date, before pictures are drawn
+    std::function<void()> refresh; // brings all of this up to date, before pictures are drawn
 
-    // Belongs to the current peer's pictures from here to there.
+    // It is in the current peer's pictures between these two calls.
     void Show();
     void Hide();
 };

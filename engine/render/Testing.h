@@ -1,4 +1,4 @@
-// A small scene for tests of what pictures show.
+// A small scene for testing what pictures show.
 #pragma once
 
 #include "engine/base/Log.h"
@@ -11,7 +11,7 @@
 
 #include <doctest/doctest.h>
 
-// The camera stands at the origin and looks ahead. Nothing may be logged as wrong.
+// The camera is at the origin and looks ahead. No warnings or errors can be logged.
 struct Studio {
     Peer peer{{.name = "studio"}};
     Peer::Scope scope{peer};
@@ -24,11 +24,11 @@ struct Studio {
 
     Studio() {
         camera.SetEnabled(false);
-        camera.drawsPostProcessing = false; // what is lit with 1 is white
+        camera.drawsPostProcessing = false; // so that anything lit with 1 is white
     }
     ~Studio() { CHECK(errors == ""); }
 
-    // False where there is no driver; then the test has nothing to say.
+    // False if there is no driver; then there is nothing to test.
     bool Open() {
         try {
             Graphics::Open();
@@ -52,7 +52,7 @@ struct Studio {
         CHECK(camera.Render(*film));
         return film->Read();
     }
-    // The colour where a point of the world is seen, as text like "red": what is bright of it.
+    // The colour at a point in the world, as text like "red": the bright parts of it.
     std::string ColorAt(const Image& image, Vector3 point) {
         Vector3 pixel = camera.WorldToScreen(point);
         const uint8_t* p = image.At(int(pixel.x), int(pixel.y));
@@ -61,7 +61,7 @@ struct Studio {
     }
 };
 
-// What shines by itself in one colour, and what takes light.
+// Things that glow in one colour, and things that are lit.
 constexpr const char *Red = R"({"_BaseColor": "#000000", "_EmissionColor": [1, 0, 0]})",
                      *Green = R"({"_BaseColor": "#000000", "_EmissionColor": [0, 1, 0]})",
                      *Blue = R"({"_BaseColor": "#000000", "_EmissionColor": [0, 0, 1]})",

@@ -53,7 +53,7 @@ unsigned Texture::OnGpu() const {
     return name;
 }
 
-// Files are the same for all peers of a process.
+// All peers in a process share the files.
 std::shared_ptr<Texture> LoadAsset(const Json& source, const Texture*) {
     static std::mutex lock;
     static auto& loaded = *new std::unordered_map<std::string, std::weak_ptr<Texture>>();
@@ -90,7 +90,7 @@ unsigned RenderTexture::Framebuffer() const {
     if (_gpu) return _gpu->framebuffer;
     _gpu = std::make_unique<GpuTexture>();
     GLuint color = (_gpu->name = MakeTexture()), depth = (_gpu->depth = MakeTexture()), framebuffer;
-    // Pictures hold bytes for the eye as they were written; who samples them gets linear light.
+    // Pictures hold bytes as written for the eye; sampling them gives linear light.
     glTextureStorage2D(color, 1,
                        format == Color8    ? GL_SRGB8_ALPHA8
                        : format == Light16 ? GL_RGBA16F

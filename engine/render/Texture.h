@@ -1,4 +1,4 @@
-// Pictures that shaders read. Row 0 is the bottom. Their pixels stay readable and are uploaded when first
+// Pictures for shaders to read. Row 0 is the bottom. Their pixels stay readable and are uploaded when first
 // drawn, and again after Changed().
 #pragma once
 
@@ -23,7 +23,7 @@ public:
     Image image;
     bool isColor = true;  // its bytes are encoded for the eye; false for data such as masks
     bool isSmooth = true; // blends neighbouring pixels, and has smaller copies for distance
-    bool repeats = true;  // else the border goes on for ever
+    bool repeats = true;  // otherwise the border continues for ever
 
     virtual int Width() const { return image.width; }
     virtual int Height() const { return image.height; }
@@ -42,7 +42,7 @@ protected:
 class RenderTexture : public Texture, public Counted<RenderTexture> {
 public:
     enum Format : uint8_t {
-        Color8,  // what the eye sees; can be read back
+        Color8,  // as the eye sees it; can be read back
         Light16, // linear light beyond 1
         Mask8,   // one channel
     };
@@ -53,16 +53,16 @@ public:
     int Width() const override { return width; }
     int Height() const override { return height; }
 
-    // The picture as it is now. Empty, with a warning, while the peer has no device.
+    // The picture as it is now. Empty, with a warning, if the peer has no device.
     Image Read() const;
 
-    // Answers in a later frame, in the order of the requests; an empty image tells of an error. Never after
-    // the owner's end.
+    // Answers in a later frame, in the order of the requests; an empty image means an error. If the owner is
+    // gone, there is no answer.
     void ReadLater(const Component* owner, std::function<void(const Image&)> answer) const;
 
     unsigned OnGpu() const override;
-    unsigned Framebuffer() const; // that draws into it, with depth
+    unsigned Framebuffer() const; // for drawing into it, with depth
 };
 
-// From a PNG file of the content folder, without extension. A name that ends with "Data" is no colour.
+// From a PNG file in the content folder, without its extension. If the name ends in "Data", it isn't colour.
 std::shared_ptr<Texture> LoadAsset(const Json& source, const Texture*);

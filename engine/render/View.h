@@ -1,4 +1,4 @@
-// What is seen from one place: the matrices of a picture and the space that it shows.
+// What can be seen from one place: a picture's matrices and the space that it shows.
 #pragma once
 
 #include "engine/math/Matrix.h"
@@ -11,7 +11,7 @@ struct View {
     Matrix4 toClip;     // both
     float nearPlane = 0, farPlane = 0;
     Plane sides[6];      // facing inwards
-    float pixelSize = 0; // of what lies a metre away; 0: unknown
+    float pixelSize = 0; // of things a metre away; 0: unknown
 
     View() = default;
     View(Vector3 position, Quaternion rotation, const Matrix4& projection, float nearPlane, float farPlane);
@@ -27,7 +27,7 @@ struct View {
         }
         return true;
     }
-    // Too small to be made out in the picture.
+    // Too small to be visible in the picture.
     bool IsTiny(const Bounds& box) const {
         return box.Extents().Length() < pixelSize * Distance(box.Center(), position);
     }

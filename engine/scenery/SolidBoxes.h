@@ -1,4 +1,4 @@
-// Makes an object solid where its mesh has boxes, with a BoxCollider for each:
+// Makes an object solid where its mesh has boxes, by giving it a BoxCollider for each:
 //     "components": {"MeshRenderer": {"mesh": "Meshes/Furniture/Bed"}, "SolidBoxes": {}}
 #pragma once
 
@@ -11,5 +11,5 @@ protected:
     void Awake() override;
 
 private:
-    bool _made = false; // also in copies, which have the colliders already
+    bool _made = false; // true in copies too, which already have the colliders
 };

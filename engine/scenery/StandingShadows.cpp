@@ -11,7 +11,7 @@
 
 COMPONENT_CLASS(StandingShadows) { FIELDS(strength, largest, ignoredLayers); }
 
-// Where a point lies, and how far the thing itself reaches to the sides; the shadow fades over a length of 1.
+// Where a point is, and how far the thing itself reaches to the sides; the shadow fades over a length of 1.
 static const Shader s_shadow("Standing shadow", R"glsl(
 uniform float _Strength = 0;
 void Describe(inout Surface s) {
@@ -41,7 +41,7 @@ void StandingShadows::Start() {
 
 void StandingShadows::LayUnder(const MeshRenderer& thing, Mesh& shadows) const {
     constexpr float above = 0.02f;    // of markings on the floor
-    constexpr float thinnest = 0.05f; // what is thinner hangs on a wall
+    constexpr float thinnest = 0.05f; // anything thinner hangs on a wall
     const Transform& place = thing.transform;
     if (place.Up().y < 0.99f || thing.gameObject.GetInParents<Rigidbody>()) return;
     const Bounds& box = thing.GetMesh()->GetBounds();

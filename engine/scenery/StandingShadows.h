@@ -1,6 +1,6 @@
-// Soft shadows under all that is solid and stands on something: furniture, machines, crates. Lamps that light a room
-// evenly cast none that could be seen, and without one things seem to float. One mesh has them all; they are laid
-// out once, so it is for what stays where it is.
+// Soft shadows under everything solid that stands on something: furniture, machines, crates. Lamps that light
+// a room evenly cast none that can be seen, and without any, things seem to float. They are all in one mesh
+// that is made only once, so this is for things that stay where they are.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -16,8 +16,8 @@ class StandingShadows : public Component {
 
 public:
     float strength = 0.75f;
-    float largest = 6;                      // metres; what is larger is a room
-    std::vector<std::string> ignoredLayers; // of what moves nevertheless, such as doors
+    float largest = 6;                      // metres; anything larger is a room
+    std::vector<std::string> ignoredLayers; // of things that move after all, such as doors
 
 protected:
     void Start() override;

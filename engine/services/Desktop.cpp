@@ -32,7 +32,7 @@ std::string FileUrl(const std::string& file) {
     return url;
 }
 
-// Desktops keep the places of the player's folders in a file of lines like XDG_VIDEOS_DIR="$HOME/Videos".
+// Desktops list the player's folders in a file with lines like XDG_VIDEOS_DIR="$HOME/Videos".
 std::string UserFolder(std::string_view variable, const char* usual) {
     std::string home = Variable("HOME"), settings = Variable("XDG_CONFIG_HOME");
     if (home.empty()) return "";
@@ -53,7 +53,7 @@ std::string UserFolder(std::string_view variable, const char* usual) {
 namespace Desktop {
 
 bool Run(const std::string& program, const std::vector<std::string>& arguments, std::string_view input) {
-    // Programs that have ended meanwhile wait to be asked for their result.
+    // Programs that have since ended wait for somebody to collect their result.
     static std::mutex mutex;
     static std::vector<pid_t> started;
     std::lock_guard lock(mutex);
@@ -71,7 +71,7 @@ bool Run(const std::string& program, const std::vector<std::string>& arguments, 
     posix_spawn_file_actions_init(&actions);
     posix_spawn_file_actions_adddup2(&actions, file, STDIN_FILENO);
     for (int output :
-         {STDOUT_FILENO, STDERR_FILENO}) // it may outlive us, and whoever reads ours would wait for it
+         {STDOUT_FILENO, STDERR_FILENO}) // it can outlive us, and whoever reads our output would wait for it
         posix_spawn_file_actions_addopen(&actions, output, "/dev/null", O_WRONLY, 0);
     pid_t process = 0;
     bool runs =

@@ -1,4 +1,4 @@
-// The player's desktop. Where there is none, everything answers false and nothing waits.
+// The player's desktop. If there is none, everything returns false at once.
 #pragma once
 
 #include <string>
@@ -7,15 +7,15 @@
 
 namespace Desktop {
 
-// Starts a program without a shell, so that no argument can be more than an argument. Its standard input is
-// `input`. False when there is no such program.
+// Starts a program without a shell, so that an argument can never be anything but an argument. Its standard
+// input is `input`. False if there is no such program.
 bool Run(const std::string& program, const std::vector<std::string>& arguments, std::string_view input = "");
 
-bool OpenInBrowser(const std::string& url); // addresses of the web and of the players' platform only
+bool OpenInBrowser(const std::string& url); // only web addresses and those of the players' platform
 bool ShowInFileManager(const std::string& file);
-bool CopyFileToClipboard(const std::string& file); // to paste it in a file manager or a chat
+bool CopyFileToClipboard(const std::string& file); // for pasting it into a file manager or a chat
 
-// The player's own folders; "" when there is none.
+// The player's own folders; "" if there is none.
 std::string VideosFolder();
 std::string DesktopFolder();
 std::string HomeFolder();

@@ -19,7 +19,7 @@ struct HttpPost::Exchange {
         CURL* curl = started == CURLE_OK ? curl_easy_init() : nullptr;
         if (!curl) return;
         curl_slist* headers = curl_slist_append(nullptr, ("Content-Type: " + contentType).c_str());
-        headers = curl_slist_append(headers, "Expect:"); // no question before the body
+        headers = curl_slist_append(headers, "Expect:"); // no asking before the body is sent
 
         curl_easy_setopt(curl, CURLOPT_URL, url.c_str());
         curl_easy_setopt(curl, CURLOPT_PROTOCOLS_STR, "http,https");

@@ -1,4 +1,4 @@
-// One HTTP POST, sent in the background and asked for its answer each frame.
+// An HTTP POST that is sent in the background and polled each frame.
 //
 //     HttpPost post(url, json, "application/json");
 //     co_await Until{[&] { return post.IsDone(); }};
@@ -15,9 +15,9 @@ public:
 
     bool IsDone() const { return _thread.IsDone(); } // after 15 s at the latest
 
-    // Once it is done. Redirects are not followed: they are the answer. Status 0: there was none.
+    // Once it is done. Redirects aren't followed: they are the answer. Status 0 means there was none.
     int Status() const;
-    const std::string& Body() const; // at most its first MiB
+    const std::string& Body() const; // at most the first MiB
 
 private:
     struct Exchange;

@@ -7,8 +7,8 @@
 #include <jpeglib.h>
 #include <stdexcept>
 
-// The library reports an error by a call that must not return. It jumps back to where the work began; nothing
-// with a destructor may live between there and the library.
+// The library reports errors with a call that must not return. So it jumps back to where the work started;
+// nothing with a destructor can live between there and the library.
 namespace {
 
 struct Errors {
@@ -60,8 +60,8 @@ struct Compressor {
     }
 };
 
-// Each scan of a progressive picture passes over all its pixels, and takes only a few bytes: a small file can ask
-// for hours of work. True ones have about ten.
+// Each scan of a progressive picture goes over all its pixels but takes only a few bytes, so a small file can
+// cause hours of work. Real ones have about ten.
 void LimitScans(j_common_ptr info) {
     constexpr int MostScans = 100;
     auto* errors = reinterpret_cast<Errors*>(info->err);
@@ -103,7 +103,7 @@ struct Decompressor {
 
 std::vector<uint8_t> EncodeJpeg(std::span<const uint8_t> rgba, int width, int height, int quality) {
     if (width <= 0 || height <= 0 || rgba.size() < size_t(width) * size_t(height) * 4)
-        throw std::runtime_error(fmt::format("no picture of {}x{} pixels", width, height));
+        throw std::runtime_error(fmt::format("a picture can't have {}x{} pixels", width, height));
     Compressor compressor;
     if (!compressor.Run(rgba.data(), width, height, quality))
         throw std::runtime_error(compressor.errors.reason);
@@ -114,8 +114,9 @@ JpegSize DecodeJpeg(std::span<const uint8_t> jpeg, std::vector<uint8_t>& bgra) {
     Decompressor decompressor;
     if (!decompressor.ReadHeader(jpeg)) throw std::runtime_error(decompressor.errors.reason);
 
-    // A small file can claim any size. True ones hold far less than 1,024 pixels in each byte, and no camera takes
-    // pictures of more than 1,024 x 1,024. A video's encoder holds about a hundred at once: larger ones took all memory.
+    // A small file can claim any size. Real ones hold far fewer than 1,024 pixels per byte, and no camera
+    // takes pictures of more than 1,024 x 1,024. A video's encoder holds about a hundred at once, so larger
+    // ones would take all memory.
     size_t width = decompressor.info.image_width, height = decompressor.info.image_height;
     if (width * height > std::min(size_t(1) << 20, jpeg.size() * 1024))
         throw std::runtime_error(fmt::format("a picture of {}x{} pixels is too large", width, height));

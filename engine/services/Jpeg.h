@@ -6,11 +6,11 @@
 #include <span>
 #include <vector>
 
-// Pixels as textures give them: red, green, blue, alpha; the bottom row first. Quality 1..100.
+// Pixels as textures return them: red, green, blue, alpha; the bottom row first. Quality 1..100.
 std::vector<uint8_t> EncodeJpeg(std::span<const uint8_t> rgba, int width, int height, int quality);
 
 // Pixels as VideoWriter takes them: blue, green, red, an opaque alpha; the top row first. The vector is only
-// replaced if its size does not fit.
+// replaced if its size doesn't fit.
 struct JpegSize {
     int width, height;
 };

@@ -9,7 +9,7 @@
 
 class LocalSocket {
 public:
-    static std::optional<LocalSocket> Connect(const std::string& path); // none when nobody answers there
+    static std::optional<LocalSocket> Connect(const std::string& path); // empty if nobody answers there
     LocalSocket(LocalSocket&& other) noexcept : _handle(std::exchange(other._handle, -1)) {}
     LocalSocket& operator=(LocalSocket&& other) noexcept {
         std::swap(_handle, other._handle);
@@ -17,8 +17,8 @@ public:
     }
     ~LocalSocket();
 
-    // Reads what has arrived, at least one byte; 0 when the other side has closed. Both throw when the
-    // connection breaks.
+    // Reads what has arrived, at least one byte; 0 if the other side has closed. Both throw if the connection
+    // fails.
     size_t Read(std::span<char> to);
     void Write(std::string_view bytes);
 

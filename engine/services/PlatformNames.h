@@ -1,4 +1,4 @@
-// What a game's makers enter at the players' platform, so that it knows what the game speaks of.
+// The names that a game's makers have to enter at the players' platform, so that it knows them.
 #pragma once
 
 #include "engine/data/Type.h"
@@ -7,11 +7,11 @@
 #include <vector>
 
 struct PlatformNames {
-    static PlatformNames Load(); // those of the present content: Data/platform
+    static PlatformNames Load(); // from the current content's Data/platform
 
     std::vector<std::string> achievements;
     std::vector<std::string> stats, floatStats;
-    std::vector<std::string> boards, boardsOfTimes; // less is better on the latter
-    std::vector<std::string> displays;              // what "steam_display" may say of a player
+    std::vector<std::string> boards, boardsOfTimes; // lower is better on the latter
+    std::vector<std::string> displays;              // what "steam_display" can say about a player
     RECORD(PlatformNames);
 };

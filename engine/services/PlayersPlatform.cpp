@@ -17,7 +17,7 @@ void PlayersPlatform::Install(std::unique_ptr<PlayersPlatform> platform) {
 
 void PlayersPlatform::Pump() {
     Update();
-    // An answer may cancel those behind it; what it asks for waits for the next pump.
+    // An answer can cancel those after it; anything it asks for waits for the next pump.
     Request last = _lastRequest;
     while (!_answers.empty() && _answers.front().first <= last) {
         std::function<void()> answer = std::move(_answers.front().second);

@@ -1,8 +1,8 @@
 // The platform on which players know each other: friends, lobbies, achievements, boards of scores, and
 // connections that need no address.
 //
-// This class itself is the absent platform: it does not start, and every call answers "not available". Others
-// override what they have. SharedPlatform is one for programs on one machine.
+// This class itself is the absent platform: it never starts, and every call answers "not available".
+// Subclasses override what they offer. SharedPlatform is one for programs on the same machine.
 //
 // Answers and events come only inside Pump, which the game calls once a frame. A canceled request never
 // answers.
@@ -18,7 +18,7 @@
 #include <string>
 #include <vector>
 
-// The numbers are the platform's own: the log shows them.
+// The numbers are the platform's own, as they appear in the log.
 enum class PlatformResult { Ok = 1, Failed = 2, NoConnection = 3, InvalidParameter = 8, LimitExceeded = 25 };
 enum class LobbyType { Private, FriendsOnly, Public };
 enum class LobbyEntry { Success = 1, DoesntExist, NotAllowed, Full, Error };
@@ -26,7 +26,7 @@ enum class Relationship { None, Blocked, Asked, Friend, Asking, Ignored, Ignored
 enum class LinkState { None, Connecting, FindingRoute, Connected, ClosedByPeer, Broken };
 
 struct LobbyFilter {
-    std::vector<std::pair<std::string, std::string>> data; // all must be equal
+    std::vector<std::pair<std::string, std::string>> data; // all must match
     int freeSeats = 0;
     int atMost = 50;
 };
@@ -58,7 +58,7 @@ struct LinkOptions {
 };
 struct LinkChange {
     uint32_t link = 0;
-    uint64_t user = 0; // on the other side
+    uint64_t user = 0; // at the other end
     LinkState state = LinkState::None;
     int endReason = 0;
     std::string endText;
@@ -76,7 +76,7 @@ public:
     virtual void Stop() {}
     void Pump();
 
-    // Requests. An answer without a value means failure on the way; 0 is no request.
+    // Requests. An answer without a value means that something failed on the way; request 0 isn't one.
     using Request = uint32_t;
     template <class T>
     using Answer = std::function<void(const std::optional<T>&)>;
@@ -99,17 +99,17 @@ public:
     virtual std::string PresenceOf(uint64_t, const std::string& /*key*/) const { return ""; }
     virtual void FetchPresence(uint64_t) {}
 
-    // An image number: 0 none, -1 still loading, avatarLoaded follows.
+    // An image's number: 0 is none, -1 still loading, and then avatarLoaded follows.
     virtual int AvatarOf(uint64_t) { return 0; }
     virtual std::optional<PlatformImage> Image(int) const { return {}; }
     Event<uint64_t, int /*image*/> avatarLoaded;
 
-    // The platform's own windows over the game.
+    // The platform's own windows on top of the game.
     virtual bool HasOverlay() const { return false; }
     virtual void OpenInviteDialog(uint64_t /*lobby*/) {}
     virtual void OpenWebPage(const std::string& /*url*/) {}
 
-    // What the platform knows of connected gamepads, as numbers of its own list of makes.
+    // What the platform knows about connected gamepads, as numbers from its own list of models.
     virtual bool StartGamepads() { return false; }
     virtual std::vector<int> GamepadTypes() { return {}; }
 
@@ -129,11 +129,11 @@ public:
     virtual uint64_t LobbyOwner(uint64_t) const { return 0; }
     virtual void SetLobbyData(uint64_t, const std::string& /*key*/, const std::string& /*value*/) {}
     virtual std::string LobbyData(uint64_t, const std::string& /*key*/) const { return ""; }
-    virtual bool FetchLobbyData(uint64_t) { return false; } // whether lobbyDataChanged will follow
+    virtual bool FetchLobbyData(uint64_t) { return false; } // returns whether lobbyDataChanged will follow
     Event<uint64_t, uint64_t /*member, or the lobby itself*/, bool /*success*/> lobbyDataChanged;
     virtual Request FindLobbies(const LobbyFilter& filter, Answer<std::vector<uint64_t>> answer);
 
-    // Achievements and numbers about the player: read once fetched, kept once stored.
+    // Achievements and numbers about the player: readable once fetched, saved once stored.
     virtual bool FetchStats() { return false; }
     virtual std::optional<bool> Achievement(const std::string&) const { return {}; }
     virtual bool SetAchievement(const std::string&) { return false; }
@@ -144,7 +144,7 @@ public:
     virtual bool StoreStats() { return false; }
     Event<PlatformResult> statsFetched, statsStored;
 
-    // Boards of scores. A board's number is 0 when there is none of that name.
+    // Boards of scores. A board's number is 0 if there is none by that name.
     virtual Request FindBoard(const std::string& name, Answer<uint64_t> answer);
     virtual Request UploadScore(uint64_t board, int score, bool keepBest, std::span<const int32_t> details,
                                 Answer<UploadedScore> answer);
@@ -154,9 +154,9 @@ public:
                                 Answer<std::vector<BoardEntry>> answer);
     virtual int BoardSize(uint64_t) const { return 0; }
 
-    // Connections to other users. A listener hears of a new one as Connecting, and accepts or closes it.
+    // Connections to other users. A listener is told about a new one as Connecting, and accepts or closes it.
     virtual void WarmUpRoutes() {}
-    virtual std::string OwnPlace() const { return ""; } // for others, to estimate the way here
+    virtual std::string OwnPlace() const { return ""; } // lets others estimate the way here
     virtual int MillisecondsTo(const std::string& /*place*/) const { return -1; }
     virtual bool Listen(const LinkOptions&) { return false; }
     virtual void StopListening() {}
@@ -189,7 +189,7 @@ public:
 protected:
     // Runs in the next Pump, unless the request is canceled before.
     Request AnswerLater(std::function<void()> answer);
-    virtual void Update() {} // the beginning of Pump
+    virtual void Update() {} // called first in Pump
 
 private:
     std::vector<std::pair<Request, std::function<void()>>> _answers;

@@ -112,7 +112,7 @@ TEST_CASE("friends on one machine meet in lobbies") {
     ben.SetLobbyData(lobby, "version", "2.0"); // not the owner
     CHECK(friends.Pump() == "");
 
-    // Others find public lobbies with room by their data.
+    // Others find public lobbies with free seats by their data.
     SharedPlatform carl(friends.folder);
     carl.circle = "strangers";
     carl.Start();
@@ -142,7 +142,7 @@ TEST_CASE("friends on one machine meet in lobbies") {
     carl.Pump();
     CHECK(carl.LobbyMembers(lobby).size() == 3);
 
-    // The lobby passes to those who stay, and ends with the last.
+    // The lobby passes to those who stay, and ends with the last one.
     friends.anna = nullptr;
     carl.Pump();
     CHECK(carl.LobbyOwner(lobby) == ben.User());
@@ -174,7 +174,7 @@ TEST_CASE("friends on one machine meet in lobbies") {
     CHECK(playing() == 0);
 }
 
-TEST_CASE("a name is the same user again, whom friends and strangers know in their way") {
+TEST_CASE("the same name is the same user again, known to friends and strangers in their own way") {
     Friends friends;
     SharedPlatform& ben = *friends.ben;
     auto start = [&](const char* name, const char* circle) {
@@ -189,7 +189,7 @@ TEST_CASE("a name is the same user again, whom friends and strangers know in the
     REQUIRE(carl);
     uint64_t id = carl->User();
     CHECK(ben.NameOf(id) == "Carl");
-    CHECK(!start("Carl", "")); // plays already
+    CHECK(!start("Carl", "")); // is already playing
     carl = nullptr;
     friends.Pump();
     CHECK(ben.RelationshipTo(id) == Relationship::Friend); // asleep
@@ -234,7 +234,7 @@ TEST_CASE("friends connect without an address") {
     CHECK(friends.Pump() == "anna:1 ben:3 ");
     CHECK(friends.Pump() == "anna:3 ");
 
-    // Whole messages in order; when the buffer is full, the sender is told and tries again.
+    // Messages arrive whole and in order. When the buffer is full, the sender is told and tries again.
     std::vector<uint8_t> large(60'000);
     int sent = 0, received = 0;
     while (anna.Send(atAnna, large, true) == PlatformResult::Ok) large[0] = uint8_t(++sent);
@@ -254,7 +254,7 @@ TEST_CASE("friends connect without an address") {
     CHECK(anna.Send(atAnna, large, true) == PlatformResult::NoConnection);
 }
 
-TEST_CASE("a link whose other side falls silent ends, others last") {
+TEST_CASE("a link whose other side falls silent ends, others live on") {
     Friends friends;
     SharedPlatform &anna = *friends.anna, &ben = *friends.ben;
     anna.linkChanged.AddStatic(&friends, [&](const LinkChange& change) {
@@ -308,10 +308,10 @@ TEST_CASE("old-style packets wait until their sender is accepted") {
     for (int i = 0; i < 100 && received.size() < 12; ++i) received += read(anna, 0);
     CHECK(received == "1/1 3/1048576 ");
     CHECK(read(anna, 2) == "2/1 ");
-    CHECK(send(anna, ben, {4}, 1)); // who was accepted need not ask
+    CHECK(send(anna, ben, {4}, 1)); // anyone who was accepted needn't ask
     CHECK(read(ben, 1) == "4/1 ");
 
-    // Who closes is asked anew; who crashes is missed.
+    // A side that closed is asked again; one that crashed is reported missing.
     anna.ClosePackets(ben.User());
     friends.Pump();
     CHECK(log == "");
@@ -355,7 +355,7 @@ TEST_CASE("achievements and scores outlast the run") {
     CHECK(!friends.anna->SetStat("METRES", 3)); // each number has its kind
     CHECK(!friends.anna->FloatStat("DUG"));
     CHECK(friends.anna->SetAchievement("FIRST_EGG"));
-    CHECK(!friends.anna->SetAchievement("FIRST_HEN")); // the platform knows of none
+    CHECK(!friends.anna->SetAchievement("FIRST_HEN")); // the platform doesn't know it
     friends.anna->StoreStats();
     friends.anna = std::make_unique<SharedPlatform>(friends.folder);
     friends.anna->Start();
@@ -366,7 +366,7 @@ TEST_CASE("achievements and scores outlast the run") {
     CHECK(friends.anna->Achievement("FIRST_EGG") == true);
 }
 
-TEST_CASE("when the shared file is broken, it begins anew with who plays, and the old one is kept") {
+TEST_CASE("when the shared file is broken, it starts over with whoever is playing, and the old one is kept") {
     Friends friends;
     uint64_t board = 0;
     friends.anna->FindBoard("EGGS", [&](const std::optional<uint64_t>& found) { board = *found; });

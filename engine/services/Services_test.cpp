@@ -30,7 +30,7 @@ struct TemporaryFolder {
     std::string operator/(const char* name) const { return (path / name).string(); }
 };
 
-// Takes one connection, reads until `end` has come, answers and closes.
+// Accepts one connection, reads until `end` arrives, answers and closes.
 struct OneAnswer {
     int listener;
     std::string request;
@@ -65,7 +65,7 @@ int Listen(Address& address) {
     return listener;
 }
 
-// A picture that is red above and blue below, the top row first.
+// A picture that is red on top and blue below, the top row first.
 std::vector<uint8_t> RedAboveBlue(int width, int height, bool bgra) {
     std::vector<uint8_t> pixels;
     for (int y = 0; y < height; ++y)
@@ -81,7 +81,7 @@ bool IsNear(const uint8_t* pixel, int a, int b, int c) {
 }
 }
 
-TEST_CASE("a POST gives the answer as it is, redirects included, and 0 without one") {
+TEST_CASE("a POST returns the answer as it is, redirects included, and 0 without one") {
     sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
     int listener = Listen(address);
     std::string url = fmt::format("http://127.0.0.1:{}/report?key=a", ntohs(address.sin_port));
@@ -130,14 +130,14 @@ TEST_CASE("a JPEG stays upright, and damaged ones are refused") {
         } catch (const std::runtime_error&) {
         }
     }
-    // A progressive picture whose only scan comes again and again.
+    // A progressive picture whose only scan is repeated again and again.
     std::vector<uint8_t> endless = jpeg;
     auto find = [&](uint8_t marker) {
         const uint8_t bytes[] = {0xFF, marker};
         return std::search(endless.begin(), endless.end(), std::begin(bytes), std::end(bytes));
     };
     find(0xC0)[1] = 0xC2;
-    find(0xDA)[12] = 0; // of each block's 64 values it has the first
+    find(0xDA)[12] = 0; // it has only the first of each block's 64 values
     DecodeJpeg(endless, bgra);
     std::vector<uint8_t> scan(find(0xDA), endless.end() - 2);
     for (int i = 0; i < 200; ++i) endless.insert(endless.end() - 2, scan.begin(), scan.end());
@@ -215,7 +215,7 @@ TEST_CASE("local sockets talk to another program") {
     CHECK(connection->Read(answer) == 0);
 }
 
-TEST_CASE("programs get their arguments as they are") {
+TEST_CASE("programs get their arguments unaltered") {
     TemporaryFolder folder;
     std::string path = folder / "$(echo x); 'file'";
     CHECK(!Desktop::Run("no-such-program-here", {}));

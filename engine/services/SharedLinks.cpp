@@ -35,7 +35,7 @@ bool SharedLinks::Listen(const LinkOptions& options) {
     sockaddr_un address = AddressOf(PathOf(user));
     _listener = socket(AF_UNIX, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
     _listenOptions = options;
-    unlink(address.sun_path); // of a program that crashed
+    unlink(address.sun_path); // left by a program that crashed
     bool listens = bind(_listener, reinterpret_cast<sockaddr*>(&address), sizeof address) == 0 &&
                    listen(_listener, 64) == 0;
     if (!listens) StopListening();
@@ -92,7 +92,7 @@ void SharedLinks::Close(uint32_t number, int reason, const std::string& text) {
         link->Write(Closed, contents);
     }
     if (link->isSilenced)
-        _silent.push_back(link->socket); // nor does the other side see it close
+        _silent.push_back(link->socket); // so that the other side doesn't see it close either
     else if (link->socket >= 0)
         close(link->socket);
     _links.erase(number);
@@ -180,7 +180,7 @@ void SharedLinks::Link::Flush() {
     size_t sent = 0;
     while (IsOpen() && !isSilenced && sent < out.size()) {
         ssize_t count = send(socket, out.data() + sent, out.size() - sent, MSG_NOSIGNAL);
-        if (count <= 0) break; // full; a broken connection shows when it is read
+        if (count <= 0) break; // full; a broken connection shows up when reading
         sent += size_t(count);
     }
     out.erase(out.begin(), out.begin() + ptrdiff_t(sent));

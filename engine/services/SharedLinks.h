@@ -1,7 +1,7 @@
-// The connections of SharedPlatform: sockets in its folder, one for each user who listens.
+// SharedPlatform's connections: sockets in its folder, one for each user who listens.
 //
-// On a socket, each frame is its size (4 bytes), its kind (1 byte) and its contents. Who has nothing to say tells
-// now and then that he is there: a link whose other side stays silent ends.
+// On a socket, each frame is its size (4 bytes), its kind (1 byte) and its contents. A side with nothing to
+// say still sends a sign of life now and then: a link whose other side stays silent ends.
 #pragma once
 
 #include "engine/services/PlayersPlatform.h"
@@ -12,12 +12,12 @@
 
 class SharedLinks {
 public:
-    // Links of another kind are apart from these.
+    // Links of different kinds are separate.
     explicit SharedLinks(const std::string& folder, const char* kind = "links")
         : _sockets(folder + "/" + kind + "-") {}
     ~SharedLinks() { CloseAll(); }
 
-    uint64_t user = 0; // who connects here
+    uint64_t user = 0; // whoever connects here
 
     bool Listen(const LinkOptions& options);
     void StopListening();
@@ -27,10 +27,10 @@ public:
     PlatformResult Send(uint32_t link, std::span<const uint8_t> message);
     std::vector<std::vector<uint8_t>> Receive(uint32_t link, int atMost);
     void Flush(uint32_t link);
-    void CloseAll(); // and listen no more
-    void Silence();  // the present links, for ever
+    void CloseAll(); // and stop listening
+    void Silence();  // the existing links, for ever
 
-    std::vector<LinkChange> Update(); // what has changed since the last time
+    std::vector<LinkChange> Update(); // returns what has changed since the last call
 
 private:
     enum Kind : uint8_t { Hello, Accepted, Message, Closed, StillHere };
@@ -60,10 +60,10 @@ private:
     Link* Find(uint32_t link);
     uint32_t Add(int socket, const LinkOptions& options);
 
-    const std::string _sockets; // the beginning of their names
+    const std::string _sockets; // how their names start
     int _listener = -1;
     LinkOptions _listenOptions;
     std::map<uint32_t, Link> _links;
-    std::vector<int> _silent; // sockets of silenced links that were closed here
+    std::vector<int> _silent; // sockets of silenced links that were closed on this side
     uint32_t _lastLink = 0;
 };

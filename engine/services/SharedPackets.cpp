@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <climits>
 
-// As patient as players who load a scene need it.
+// Patient enough for players who are loading a scene.
 static const LinkOptions s_options{.sendBufferBytes = 8 << 20, .connectedTimeout = 30'000};
-static constexpr int LeftOnPurpose = 1; // why a link has ended; none: its program has gone
+static constexpr int LeftOnPurpose = 1; // why a link has ended; otherwise its program is gone
 
 void SharedPackets::Start(uint64_t user) {
     _links.user = user;
@@ -18,8 +18,8 @@ void SharedPackets::Stop() {
     _received.clear();
 }
 
-// Two users may open links to each other at the same time. Each keeps to the one it used first, so that packets
-// stay in order.
+// Two users can open links to each other at the same time. Each keeps to the one it used first, so that
+// packets stay in order.
 bool SharedPackets::Send(uint64_t user, std::span<const uint8_t> bytes, int channel) {
     Accept(user);
     auto isTheirs = [&](const auto& each) { return each.second.user == user; };
@@ -29,7 +29,7 @@ bool SharedPackets::Send(uint64_t user, std::span<const uint8_t> bytes, int chan
     std::vector<uint8_t> message(bytes.begin(), bytes.end());
     message.push_back(uint8_t(channel));
     PlatformResult result = _links.Send(session->first, message);
-    return result == PlatformResult::Ok || result == PlatformResult::NoConnection; // of which Update tells
+    return result == PlatformResult::Ok || result == PlatformResult::NoConnection; // which Update reports
 }
 
 std::optional<SharedPackets::Packet> SharedPackets::Read(int channel) {

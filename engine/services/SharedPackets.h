@@ -1,5 +1,5 @@
-// The old-style packets of SharedPlatform, which travel on links of their own: opened by the first packet, kept
-// for the next. They are all reliable, and wait at the other side until it accepts the sender.
+// The old-style packets of SharedPlatform, which have links of their own: opened by the first packet, and
+// kept for the next. They are all reliable, and wait on the other side until it accepts the sender.
 #pragma once
 
 #include "engine/services/SharedLinks.h"
@@ -15,7 +15,7 @@ public:
 
     bool Send(uint64_t user, std::span<const uint8_t> bytes, int channel);
     std::optional<Packet> Read(int channel);
-    bool Accept(uint64_t user); // false when nobody of this id has sent any
+    bool Accept(uint64_t user); // false if nobody with this id has sent any
     void Close(uint64_t user);
 
     struct News {

@@ -15,7 +15,7 @@ SharedPlatform::~SharedPlatform() { Stop(); }
 
 bool SharedPlatform::Start() {
     if (_user != 0) return true;
-    constexpr size_t longestPath = 80; // sockets allow no more
+    constexpr size_t longestPath = 80; // sockets can't have longer ones
     if (_folder.size() > longestPath) {
         LogWarning("[SharedPlatform] the path {} is too long", _folder);
         return false;
@@ -28,7 +28,7 @@ bool SharedPlatform::Start() {
     if (!name.empty()) SignIn(name);
     for (int i = 1; name.empty() && _user == 0 && i <= mostNameless; ++i) SignIn(fmt::format("Player {}", i));
     if (_user == 0)
-        LogWarning("[SharedPlatform] {} plays already, or {} cannot be written",
+        LogWarning("[SharedPlatform] {} is already playing, or {} cannot be written",
                    name.empty() ? "everybody" : name, _folder);
     return _user != 0;
 }
@@ -44,7 +44,7 @@ void SharedPlatform::SignIn(const std::string& as) {
             state.users.push_back({.id = ++state.lastUser, .name = as});
             known = state.users.end() - 1;
         }
-        SignOut(state, id); // what a crashed program left
+        SignOut(state, id); // left by a crashed program
         known->app = _app;
         known->circle = circle;
         _shared->self = *known;
@@ -132,7 +132,7 @@ std::optional<GamePlayed> SharedPlatform::GamePlayedBy(uint64_t user) const {
 void SharedPlatform::SetPresence(const std::string& key, const std::string& value) {
     if (_user == 0) return;
     if (key == "steam_display" && !names.displays.empty() && !Contains(names.displays, value))
-        LogWarning("[SharedPlatform] friends cannot read '{}'", value);
+        LogWarning("[SharedPlatform] '{}' is not a text that the platform can show", value);
     _shared->Change([&](SharedState& state) { SetText(FindById(state.users, _user)->presence, key, value); });
 }
 
@@ -232,7 +232,7 @@ void SharedPlatform::LeaveLobby(uint64_t lobby) {
     });
 }
 
-// Only its owner changes a lobby.
+// Only the owner changes a lobby.
 void SharedPlatform::ChangeOwnLobby(uint64_t lobby, const std::function<void(SharedLobby&)>& change) {
     if (LobbyOwner(lobby) != _user || _user == 0) return;
     _shared->Change([&](SharedState& state) {

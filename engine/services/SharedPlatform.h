@@ -1,10 +1,10 @@
-// A players' platform for the programs of one machine, and for several peers in one test: each that starts is
-// a user of its own, with a name, a picture, achievements and scores that last. It has no gamepads, and no
-// windows over the game: whoever shows some hears of invitations here.
+// A players' platform for programs on one machine, and for several peers in one test: each one that starts is
+// a user, with a name, a picture, and achievements and scores that last. It has no gamepads, and no windows
+// on top of the game: the game can show its own for invitations.
 //
-// Users, lobbies and boards stand in a file that all share, changed under a lock. Each user also holds a lock
-// for as long as its program runs, so that those of a crashed one are cleared away. Connections are sockets
-// in the same folder. What others did is seen from the next Pump on.
+// Users, lobbies and boards are in a shared file that is changed under a lock. Each user also holds a lock
+// for as long as their program runs, so that users of crashed programs can be cleared away. Connections are
+// sockets in the same folder. Other users' changes show from the next Pump on.
 #pragma once
 
 #include "engine/data/FileLock.h"
@@ -19,19 +19,19 @@ struct SharedUser;
 
 class SharedPlatform : public PlayersPlatform {
 public:
-    // Users of different folders don't meet. A short path, please: it goes into the sockets' names.
+    // Users of different folders never meet. Keep the path short: it becomes part of sockets' names.
     explicit SharedPlatform(std::string folder, uint32_t app = 1);
     ~SharedPlatform() override;
 
-    // To be set before Start. Each name is one user; without a name, one is the first free of "Player 1",
-    // "Player 2" and so on. Users of the same circle are friends, all others strangers.
+    // Set them before Start. Each name is one user; without one, it is the first free of "Player 1", "Player
+    // 2" and so on. Users of the same circle are friends, all others are strangers.
     std::string name, circle;
 
-    // Achievements, stats and boards that are not named here don't exist. Of what has no names at all, anything
-    // comes into being when it is first asked for.
+    // Achievements, stats and boards that aren't named here don't exist. Where no names are given at all,
+    // anything is created when it is first asked for.
     PlatformNames names;
 
-    // Members of a lobby invite others who play. These join at once, unless they want to be asked.
+    // Members of a lobby can invite other players, who join at once unless they want to be asked.
     void Invite(uint64_t user, uint64_t lobby);
     bool asksBeforeJoining = false;
     Event<uint64_t /*from*/, uint64_t /*lobby*/> invited;
@@ -39,7 +39,7 @@ public:
     void OpenInviteDialog(uint64_t lobby) override { inviteDialogOpened.Raise(lobby); }
     Event<uint64_t /*lobby*/> inviteDialogOpened;
 
-    // As if a cable had been pulled: links say nothing any more, and end by their time-outs. New ones work.
+    // As if a cable had been pulled: links fall silent, and end when they time out. New ones work.
     void CutLinks() { _links.Silence(); }
 
     bool Start() override;
@@ -52,7 +52,7 @@ public:
     std::string Language() const override { return "english"; }
     std::vector<uint64_t> Friends() const override;
     Relationship RelationshipTo(uint64_t user) const override;
-    std::string NameOf(uint64_t user) const override; // strangers' once it has been fetched
+    std::string NameOf(uint64_t user) const override; // strangers' names only once fetched
     bool FetchUser(uint64_t user, bool nameOnly) override;
     std::optional<GamePlayed> GamePlayedBy(uint64_t user) const override;
     void SetPresence(const std::string& key, const std::string& value) override;
@@ -119,7 +119,7 @@ public:
     void ClosePackets(uint64_t user) override { _packets.Close(user); }
 
 private:
-    void SignIn(const std::string& as); // unless another program plays as this one
+    void SignIn(const std::string& as); // unless another program is playing as this user
     void Update() override;
     void HearInvitations();
     const SharedUser* FindUser(uint64_t user) const;
@@ -134,8 +134,8 @@ private:
     std::unique_ptr<FileLock> _userLock;
     std::unique_ptr<SharedFile> _shared;
     std::unique_ptr<SharedUser> _own;          // achievements and stats, once fetched
-    std::map<uint64_t, int> _seenLobbies;      // version last told of
-    std::vector<uint64_t> _fetched, _pictured; // users whose names and pictures are here
+    std::map<uint64_t, int> _seenLobbies;      // the versions last reported
+    std::vector<uint64_t> _fetched, _pictured; // users whose names and pictures are available
     SharedLinks _links;
     SharedPackets _packets;
 };

@@ -28,7 +28,7 @@ bool SharedPlatform::SetAchievement(const std::string& name) {
     return true;
 }
 
-// A number is of the kind that it was first set as.
+// A number stays the type it was first set as.
 std::optional<int> SharedPlatform::IntStat(const std::string& name) const {
     if (!_own || !Allows(names.stats, name) || !TextOf(_own->floatStats, name).empty()) return {};
     return std::atoi(TextOf(_own->stats, name).c_str());
@@ -63,7 +63,7 @@ bool SharedPlatform::StoreStats() {
     return true;
 }
 
-// Boards. They come into being when first asked for.
+// Boards. They are created when first asked for.
 
 PlayersPlatform::Request SharedPlatform::FindBoard(const std::string& name, Answer<uint64_t> answer) {
     if (_user == 0) return PlayersPlatform::FindBoard(name, std::move(answer));
@@ -110,7 +110,7 @@ PlayersPlatform::Request SharedPlatform::UploadScore(uint64_t board, int score, 
     std::optional<UploadedScore> result;
     _shared->Change([&](SharedState& state) {
         SharedBoard* found = FindById(state.boards, board);
-        if (!found) return; // the file was broken, and began anew
+        if (!found) return; // the file was broken, and has started over
         result.emplace();
         for (const SharedScore& old : found->scores) {
             bool beats = Contains(names.boardsOfTimes, found->name) ? score < old.score : score > old.score;

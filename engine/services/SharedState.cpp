@@ -28,7 +28,7 @@ void SharedFile::Read() {
         _isBroken = false;
         state = text.empty() ? SharedState() : FromJson<SharedState>(text, "platform.json");
     } catch (const std::runtime_error& error) {
-        if (!std::exchange(_isBroken, true)) LogWarning("[SharedPlatform] begins anew: {}", error.what());
+        if (!std::exchange(_isBroken, true)) LogWarning("[SharedPlatform] starts over: {}", error.what());
         state = {};
     }
     _text = std::move(text);
@@ -39,17 +39,17 @@ void SharedFile::Change(const std::function<void(SharedState&)>& change) {
     Read();
     std::string path = _folder + "/platform.json", next = path + ".tmp";
     std::error_code error;
-    // All that its users have earned stands there: somebody may be able to mend it.
+    // It holds everything that its users have earned, and somebody might be able to repair it.
     if (std::exchange(_isBroken, false)) std::filesystem::rename(path, path + ".corrupt", error);
 
-    // A user whose lock is free has crashed.
+    // If a user's lock is free, their program has crashed.
     std::vector<uint64_t> gone;
     for (const SharedUser& user : state.users) {
         if (user.app == 0 || user.id == self.id) continue;
         if (LockUser(user.id)) gone.push_back(user.id);
     }
     for (uint64_t user : gone) SignOut(state, user);
-    if (self.id != 0 && !FindById(state.users, self.id)) { // the file was broken, and begins anew
+    if (self.id != 0 && !FindById(state.users, self.id)) { // the file was broken, and starts over
         state.users.push_back(self);
         state.lastUser = std::max(state.lastUser, self.id);
     }
@@ -59,7 +59,7 @@ void SharedFile::Change(const std::function<void(SharedState&)>& change) {
     std::ofstream file(next);
     file << _text;
     file.close();
-    // A disk that is full must not cost what is there.
+    // A full disk must not cost what is already there.
     if (file) std::filesystem::rename(next, path, error);
     if (!file || error) LogError("[SharedPlatform] cannot write {}", path);
 }

@@ -1,4 +1,4 @@
-// What the users of a SharedPlatform have in common: a file that each changes alone, under a lock.
+// What the users of a SharedPlatform share: a file that only one of them can change at a time, under a lock.
 #pragma once
 
 #include "engine/data/FileLock.h"
@@ -27,7 +27,7 @@ struct SharedUser {
     std::vector<std::string> achievements;
     std::vector<SharedText> stats, floatStats;
 
-    // While a program plays as this user.
+    // While a program is playing as this user.
     uint32_t app = 0;
     std::vector<SharedText> presence;
     std::vector<SharedInvitation> invitations;
@@ -52,7 +52,7 @@ struct SharedScore {
     RECORD(SharedScore);
 };
 
-struct SharedBoard { // scores in the order they were reached
+struct SharedBoard { // scores in the order they were achieved
     uint64_t id = 0;
     std::string name;
     std::vector<SharedScore> scores;
@@ -60,7 +60,7 @@ struct SharedBoard { // scores in the order they were reached
 };
 
 struct SharedState {
-    // Numbers as long as real ones, which nothing may cut short.
+    // As long as real ones, so that any code that truncates them shows.
     uint64_t lastUser = 70'000'000'000'000'000, lastLobby = 100'000'000'000'000'000, lastBoard = 0;
     std::vector<SharedUser> users;
     std::vector<SharedLobby> lobbies;
@@ -73,19 +73,19 @@ public:
     explicit SharedFile(std::string folder) : _folder(std::move(folder)) {}
 
     SharedState state; // as last read
-    SharedUser self;   // who plays here; no id: nobody yet
+    SharedUser self;   // who is playing here; without an id, nobody yet
 
     void Read();
-    void Change(const std::function<void(SharedState&)>& change); // reads, changes and writes it, alone
+    void Change(const std::function<void(SharedState&)>& change); // reads, changes and writes it as one step
 
-    // Each user holds a lock for as long as its program runs; the kernel takes it back at the end. None: another
-    // has it.
+    // Each user holds a lock for as long as their program runs; the kernel releases it at the end. Null if
+    // somebody else has it.
     std::unique_ptr<FileLock> LockUser(uint64_t user) const;
 
 private:
     const std::string _folder;
     std::string _text;      // as last read
-    bool _isBroken = false; // and makes no sense
+    bool _isBroken = false; // if the text makes no sense
 };
 
 void SignOut(SharedState& state, uint64_t user); // and out of all lobbies

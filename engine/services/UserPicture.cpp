@@ -9,7 +9,7 @@ PlatformImage PictureOfUser(uint64_t user) {
     dice *= 0xD6E8FEB86659FD93;
     dice ^= dice >> 32;
 
-    // Five columns of squares, the right two like the left ones, in one of six colours.
+    // Five columns of squares, the right two mirroring the left ones, in one of six colours.
     constexpr int Squares = 5, Size = 20, Margin = 10, Side = Squares * Size + 2 * Margin;
     constexpr std::array<std::array<uint8_t, 3>, 6> Colours{
         {{226, 88, 62}, {240, 168, 48}, {96, 168, 84}, {64, 156, 188}, {120, 104, 200}, {208, 96, 152}}};

@@ -1,4 +1,4 @@
-// A picture for each user of SharedPlatform: a pattern by which one is told from another, always the same.
+// A picture for each user of SharedPlatform: a pattern to tell them apart, always the same for the same user.
 #pragma once
 
 #include "engine/services/PlayersPlatform.h"

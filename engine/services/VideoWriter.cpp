@@ -25,7 +25,7 @@ T* Check(T* made, const char* what) {
     return made;
 }
 
-// Encoders in graphics cards that take pictures from main memory.
+// Encoders in graphics cards that accept pictures from main memory.
 constexpr const char* HardwareEncoders[] = {"h264_nvenc", "h264_qsv"};
 }
 
@@ -47,7 +47,7 @@ struct VideoWriter::Encoder {
         avformat_free_context(file);
     }
 
-    // Whether an encoder of that name exists and works here.
+    // Whether an encoder with that name exists and works here.
     bool Open(const char* name, int width, int height, int framesPerSecond, int bitsPerSecond) {
         const AVCodec* type = avcodec_find_encoder_by_name(name);
         if (!type) return false;
@@ -58,17 +58,17 @@ struct VideoWriter::Encoder {
         codec->time_base = {1, std::max(1, framesPerSecond)};
         codec->framerate = {std::max(1, framesPerSecond), 1};
         codec->bit_rate = bitsPerSecond;
-        codec->gop_size = 4 * codec->framerate.num; // players jump to every fourth second
+        codec->gop_size = 4 * codec->framerate.num; // viewers can jump to every fourth second
         codec->pix_fmt = std::string_view(name) == "h264_qsv" ? AV_PIX_FMT_NV12 : AV_PIX_FMT_YUV420P;
         codec->colorspace = AVCOL_SPC_BT709;
         codec->color_primaries = AVCOL_PRI_BT709;
         codec->color_trc = AVCOL_TRC_BT709;
         codec->color_range = AVCOL_RANGE_MPEG;
-        codec->flags |= AV_CODEC_FLAG_GLOBAL_HEADER; // as MP4 wants it
+        codec->flags |= AV_CODEC_FLAG_GLOBAL_HEADER; // needed for MP4
         return avcodec_open2(codec, type, nullptr) >= 0;
     }
 
-    // Encodes a frame, or with none whatever is still held back, and writes what is ready.
+    // Encodes a frame, or with null whatever is still held back, and writes what is ready.
     void Encode(const AVFrame* next) {
         Check(avcodec_send_frame(codec, next), "encoding a frame");
         while (true) {
@@ -86,10 +86,11 @@ struct VideoWriter::Encoder {
 VideoWriter::VideoWriter(const std::string& path, int width, int height, int framesPerSecond,
                          int bitsPerSecond, bool hardware)
     : _encoder(std::make_unique<Encoder>()) {
-    av_log_set_level(AV_LOG_FATAL); // errors come back as results
+    av_log_set_level(AV_LOG_FATAL); // errors are returned as results
     Encoder& e = *_encoder;
 
-    // Colours are converted for eight pixels at once. A host may send narrower pictures: it would read past their end.
+    // Colours are converted eight pixels at a time. A host could send narrower pictures, and the conversion
+    // would read past their end.
     constexpr int Narrowest = 8;
     if (width < Narrowest) throw std::runtime_error("the pictures are too narrow");
 
@@ -112,7 +113,7 @@ VideoWriter::VideoWriter(const std::string& path, int width, int height, int fra
     e.stream->avg_frame_rate = e.codec->framerate;
     Check(avcodec_parameters_from_context(e.stream->codecpar, e.codec), "making the video file");
     Check(avio_open(&e.file->pb, path.c_str(), AVIO_FLAG_WRITE), "opening the video file");
-    av_opt_set(e.file->priv_data, "movflags", "+faststart", 0); // it plays before all of it has arrived
+    av_opt_set(e.file->priv_data, "movflags", "+faststart", 0); // to play before all of it has arrived
     Check(avformat_write_header(e.file, nullptr), "writing the video");
 
     e.packet = Check(av_packet_alloc(), "making a packet");
@@ -134,7 +135,7 @@ void VideoWriter::Add(std::span<const uint8_t> bgra) {
     Encoder& e = *_encoder;
     if (bgra.size() < size_t(e.codec->width) * size_t(e.codec->height) * 4)
         throw std::runtime_error("frame size mismatch.");
-    Check(av_frame_make_writable(e.frame), "making a frame"); // the encoder may still hold the last one
+    Check(av_frame_make_writable(e.frame), "making a frame"); // the encoder can still be holding the last one
     const uint8_t* pixels = bgra.data();
     int stride = e.codec->width * 4;
     sws_scale(e.convert, &pixels, &stride, 0, e.codec->height, e.frame->data, e.frame->linesize);

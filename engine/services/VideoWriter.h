@@ -8,10 +8,11 @@
 
 class VideoWriter {
 public:
-    // Sides are even, and the width at least 8. With `hardware`, only an encoder in the graphics card will do.
+    // Width and height must be even, and the width at least 8. With `hardware`, only an encoder in the
+    // graphics card will do.
     VideoWriter(const std::string& path, int width, int height, int framesPerSecond, int bitsPerSecond,
                 bool hardware);
-    ~VideoWriter(); // without Finish, leaves a broken file
+    ~VideoWriter(); // without Finish, the file is left broken
 
     // Blue, green, red and a fourth byte that is ignored; the top row first.
     void Add(std::span<const uint8_t> bgra);

@@ -1,4 +1,4 @@
-// Benchmarks with an aim. The program `bench` prints each figure beside its aim:
+// Benchmarks with an aim. The program `bench` prints each figure next to its aim:
 //
 //     static void UpdateObjects(benchmark::State& state) {
 //         …
@@ -12,22 +12,23 @@
 #include <functional>
 #include <string>
 
-// The time of one iteration shall stay below this.
+// The time of one iteration should stay below this.
 void AimForTime(benchmark::State& state, double milliseconds);
 
-// Another figure than the time, with its unit.
+// For a figure other than time, with its unit.
 void AimForAtLeast(benchmark::State& state, double figure, double aim, const char* unit);
 void AimForAtMost(benchmark::State& state, double figure, double aim, const char* unit);
 
 // A line that is printed below the figure.
 void Remark(std::string line);
 
-// How long work usually takes, in milliseconds: the median of many times. What comes before each does not count.
+// How long work usually takes, in milliseconds: the median of many runs. The time that `before` takes ahead
+// of each doesn't count.
 double UsualTime(int times, const std::function<void()>& work, const std::function<void()>& before = {});
 
-// What all cores have worked for this program so far, in milliseconds: for what keeps several of them busy, such as
-// pictures. Other programs hardly change it.
+// How long all cores have worked for this program so far, in milliseconds: for work that keeps several of
+// them busy, such as drawing. Other programs hardly affect it.
 double WorkDone();
 
-// How long work holds up its caller, in seconds.
+// How long work keeps its caller waiting, in seconds.
 double Measure(const std::function<void()>& work);

@@ -1,6 +1,6 @@
-// Runs all benchmarks, or those whose names contain the given words, and prints each figure beside its aim. Other
-// programs, also on other machines of the same host, can only make a figure worse: what misses its aim is measured again
-// at the end, up to five times, and its best figure counts.
+// Runs all benchmarks, or those whose names contain the given words, and prints each figure next to its aim.
+// Other programs, even on other virtual machines of the same host, can only make a figure worse. So
+// benchmarks that miss their aim are run again at the end, up to five times, and the best figure counts.
 #include "engine/base/Log.h"
 #include "engine/base/Memory.h"
 #include "engine/testing/Bench.h"
@@ -57,7 +57,7 @@ double Measure(const std::function<void()>& work) {
 
 namespace {
 
-// A pattern for this name alone. What follows it are the benchmark's settings.
+// A pattern for this name alone. The benchmark's settings come after it.
 std::string Exactly(const std::string& name) {
     std::string pattern = "^";
     for (char each : name)
@@ -65,7 +65,7 @@ std::string Exactly(const std::string& name) {
     return pattern + "(/|$)";
 }
 
-// Four digits that count.
+// Four significant digits.
 std::string Figure(double value) { return fmt::format("{:.4g}", value); }
 
 class AimReporter : public benchmark::BenchmarkReporter {
@@ -115,7 +115,7 @@ private:
         };
         const double milliseconds = run.real_accumulated_time / double(run.iterations) * 1000;
         const bool isTime = !counter("figure");
-        const double figure = counter("figure").value_or(milliseconds); // what something adds may be below 0
+        const double figure = counter("figure").value_or(milliseconds); // a difference can be below 0
         figures.most = counter(isTime ? "below_ms" : "at_most");
         figures.least = counter("at_least");
         figures.all.push_back(figure);
@@ -133,7 +133,7 @@ private:
 }
 
 int main(int count, char** arguments) {
-    KeepFreedMemory(); // as the game does
+    KeepFreedMemory(); // as in the game
     std::vector<char*> all{arguments[0]};
     std::string filter;
     for (int i = 1; i < count; ++i) {
@@ -145,7 +145,7 @@ int main(int count, char** arguments) {
     if (!filter.empty()) all.push_back(filter.data());
     int used = int(all.size());
     benchmark::Initialize(&used, all.data());
-    SetLogFile("build/bench-log.txt"); // only the figures shall stand here
+    SetLogFile("build/bench-log.txt"); // only the figures belong on the console
     AimReporter reporter;
     if (benchmark::RunSpecifiedBenchmarks(&reporter) == 0) {
         fmt::print("./bench --benchmark_list_tests lists all names\n");

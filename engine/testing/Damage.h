@@ -1,5 +1,5 @@
-// Damaged copies of true data, for readers that must take whatever comes from outside: some bytes altered,
-// the end cut or lengthened, now and then nothing but noise. The same seed gives the same damage.
+// Damaged copies of real data, for readers that must cope with anything from outside: some bytes altered, the
+// end cut off or lengthened, now and then nothing but noise. The same seed does the same damage.
 #pragma once
 
 #include <cstdint>

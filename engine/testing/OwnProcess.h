@@ -1,4 +1,4 @@
-// Test cases that may crash run in processes of their own. Mark them with doctest::skip().
+// Test cases that can crash run in processes of their own. Mark them with doctest::skip().
 #pragma once
 
 #include <cstdlib>
@@ -7,8 +7,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-// `variables` are for its environment, as a shell takes them; what it says goes to a file. Gives its exit code, or minus
-// the signal that ended it.
+// `variables` are for its environment, in shell syntax; its output goes to a file. Returns its exit code, or
+// the signal that ended it, negated.
 inline int RunInOwnProcess(const std::string& testCase, const std::string& variables,
                            const std::string& output = "/dev/null") {
     std::string command = fmt::format("{} exec /proc/{}/exe --no-skip --test-case=\"{}\" >'{}' 2>&1",

@@ -31,7 +31,7 @@ void OnSignal(int) {
     look.depth = CaptureStack(look.places.data(), maxDepth);
 }
 
-// "game/player" of "/work/game/player/Player.cpp"; nothing for tests and for what all code stands on.
+// "game/player" for "/work/game/player/Player.cpp"; nothing for tests and for the foundations of all code.
 std::string FolderOf(const std::string& file, const char* part) {
     size_t start = file.rfind(part);
     if (start == std::string::npos || file.find("/testing/") != std::string::npos ||
@@ -96,7 +96,7 @@ std::string TimeShares::Tell() {
     std::sort(sorted.rbegin(), sorted.rend());
     std::string text;
     for (auto& [count, folder] : sorted)
-        if (count * 100 >= s_count) // one in a hundred
+        if (count * 100 >= s_count) // at least one in a hundred
             text += fmt::format("{}{} {} %", text.empty() ? "" : ", ", folder, count * 100 / s_count);
     return text;
 }

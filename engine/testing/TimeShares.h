@@ -1,6 +1,6 @@
 // How a peer's time on this thread is spread over the folders of the code: "player 18 %, physics 12 %, …".
-// Looks a thousand times in each second of work where the thread is, and counts for the game's folder that is
-// responsible, or for the engine's where none is.
+// Checks where the thread is a thousand times per second of work, and counts it for the game's folder that is
+// responsible, or for the engine's if there is none.
 #pragma once
 
 #include <string>
@@ -11,5 +11,5 @@ class TimeShares {
 public:
     explicit TimeShares(const Peer& peer); // one at a time
     ~TimeShares();
-    std::string Tell(); // of all since the beginning, the largest first; takes some seconds
+    std::string Tell(); // of everything since the start, largest first; takes a few seconds
 };

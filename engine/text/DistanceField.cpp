@@ -1,6 +1,6 @@
 // Squared distances to the nearest pixel of a set are found along rows, then along columns (Felzenszwalb and
-// Huttenlocher): each pixel is a parabola, and the lowest one counts. Pixels that are partly covered say
-// where in them the outline runs.
+// Huttenlocher): each pixel is a parabola, and the lowest one counts. Partly covered pixels show where the
+// outline runs through them.
 #include "engine/text/DistanceField.h"
 
 #include <algorithm>
@@ -39,7 +39,7 @@ void Transform(float* values, int count, int stride) {
 }
 
 DistanceField::DistanceField(const Picture& twice, int spread) {
-    // The double pixels begin at even places, with a margin around the picture.
+    // The pixels at double size start at even positions, with a margin around the picture.
     int oddLeft = twice.left & 1, oddTop = twice.top & 1;
     left = (twice.left - oddLeft) / 2 - spread, top = (twice.top + oddTop) / 2 + spread;
     width = (twice.width + oddLeft + 1) / 2 + 2 * spread,
@@ -62,7 +62,7 @@ DistanceField::DistanceField(const Picture& twice, int spread) {
         for (int y = 0; y < rows; ++y) Transform(field + y * columns, columns, 1);
     }
 
-    // Each pixel takes the mean of four.
+    // Each pixel gets the mean of four.
     values.resize(size_t(width) * size_t(height));
     for (int y = 0; y < height; ++y)
         for (int x = 0; x < width; ++x) {

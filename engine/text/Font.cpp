@@ -19,23 +19,23 @@
 
 namespace {
 
-constexpr int PixelSize = 48; // at which glyphs are drawn; their distances scale well up and down
+constexpr int PixelSize = 48; // the size at which glyphs are drawn; their distances scale well up and down
 constexpr int Spread = 8;     // pixels of distance on each side of the outline
 constexpr float Unit = 1.0f / (64 * PixelSize); // of the font library, for text of size 1
 
-// One lock for all fonts and the atlas: the font library's faces serve one thread at a time.
+// One lock for all fonts and the atlas: the font library's faces can only serve one thread at a time.
 std::mutex s_mutex;
 
-uint32_t s_changes = 0; // so that a page's version never comes again
+uint32_t s_changes = 0; // so that a page never has the same version twice
 
 struct Page {
     std::vector<uint8_t> pixels = std::vector<uint8_t>(size_t(GlyphAtlas::PageSize) * GlyphAtlas::PageSize);
     uint32_t version = 0;
-    int x = 0, y = 0, rowHeight = 0; // glyphs stand in rows
+    int x = 0, y = 0, rowHeight = 0; // glyphs are placed in rows
 };
 std::vector<Page> s_pages;
 
-// Finds room and copies the picture there. What finds none isn't drawn.
+// Finds room for the picture and copies it there. A picture without room isn't drawn.
 GlyphPicture Place(const DistanceField& field) {
     int width = field.width, height = field.height, size = GlyphAtlas::PageSize;
     if (s_pages.empty()) s_pages.emplace_back();
@@ -63,8 +63,8 @@ GlyphPicture Place(const DistanceField& field) {
     return picture;
 }
 
-// The facility in a new script needs some 550 pictures at once, and some of its texts are drawn only once. A modified
-// host may name all characters there are, which takes many seconds: the next frames have the rest.
+// The facility in a new script needs some 550 pictures at once, and some of its texts are drawn only once. A
+// modified host could use every character there is, which takes many seconds, so later frames do the rest.
 bool MayDrawAnother() {
     constexpr int MostInAFrame = 1000;
     static PeerLocal<FrameCount> drawn;
@@ -89,7 +89,7 @@ struct Font::File {
 
     File(const std::string& path, int index) {
         if (FT_New_Face(Library(), path.c_str(), index, &face))
-            throw std::runtime_error(path + " is no font");
+            throw std::runtime_error(path + " is not a font");
         FT_Set_Pixel_Sizes(face, 0, PixelSize);
         shaper = hb_ft_font_create_referenced(face);
         hb_ft_font_set_load_flags(shaper, FT_LOAD_NO_HINTING);
@@ -221,7 +221,7 @@ std::shared_ptr<Font> LoadAsset(const Json& source, const Font*) {
     std::string path = "/usr/share/fonts/" + description->file;
     if (!std::filesystem::exists(path))
         throw JsonError(path +
-                        " is missing; scripts/packages.txt lists the packages that bring the game's fonts");
+                        " is missing; scripts/packages.txt lists the packages that contain the game's fonts");
     font = std::make_shared<Font>();
     font->name = description->name;
     font->fallbacks = description->fallbacks;
@@ -245,7 +245,7 @@ void Clear() {
 
 bool ReadPage(int page, uint32_t& version, std::vector<uint8_t>& pixels) {
     std::lock_guard lock(s_mutex);
-    if (size_t(page) >= s_pages.size()) return false; // cleared meanwhile
+    if (size_t(page) >= s_pages.size()) return false; // cleared in the meantime
     const Page& source = s_pages[size_t(page)];
     if (source.version == version) return false;
     version = source.version;

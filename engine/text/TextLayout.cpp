@@ -1,7 +1,7 @@
 // 1. Read the tags and apply upper or lower case.
-// 2. Shape runs of characters that share a font and a spacing; sprites stand alone.
+// 2. Shape runs of characters that share a font and a spacing; sprites are on their own.
 // 3. Fill lines up to the box's width, and break them at spaces, after hyphens and between ideographs.
-// 4. Place the lines under each other, align them, and make the quads.
+// 4. Place the lines below each other, align them, and make the quads.
 #include "engine/text/TextLayout.h"
 
 #include "engine/data/Unicode.h"
@@ -17,7 +17,7 @@ bool IsSpace(char32_t c) { return c == ' ' || c == '\t' || c == 0x3000; }
 // Chinese and Japanese lines break almost anywhere; Korean has spaces.
 bool IsIdeograph(char32_t c) { return (c >= 0x2E80 && c < 0xA000) || (c >= 0xF900 && c < 0xFB00); }
 
-// What must not begin a line, and what must not end one.
+// Characters that must not start a line, and ones that must not end it.
 bool Clings(char32_t c) {
     static constexpr std::u32string_view closing =
         U"、。，．：；！？）」』】〕〉》”’ー々ぁぃぅぇぉっゃゅょァィゥェォッャュョ…!?.,:;)%";
@@ -40,7 +40,7 @@ struct Piece {
     const Font* font = nullptr;
     const InlineSprite* sprite = nullptr;
     float advance = 0, scale = 1;
-    std::vector<Font::ShapedGlyph> glyphs; // one, none behind a ligature, several for composed letters
+    std::vector<Font::ShapedGlyph> glyphs; // one, none after a ligature, several for composed letters
 };
 
 class Builder {
@@ -98,8 +98,8 @@ private:
         }
     }
 
-    // Whoever shapes looks at each mark or soft hyphen from all the others beside it, so their number is limited.
-    // What is apart has no kerning or ligature, which nobody sees once in so many characters.
+    // The shaping library compares each mark or soft hyphen with all the others next to it, so their number
+    // is limited. There is no kerning or ligature where a run is split, which nobody notices so rarely.
     void ShapeRun(size_t begin, size_t end) {
         constexpr size_t Longest = 500;
         for (; end - begin > Longest; begin += Longest) ShapePart(begin, begin + Longest);
@@ -119,7 +119,7 @@ private:
 
     void BreakLines(float width, TextLayout& out) {
         size_t count = _pieces.size();
-        // Who says where words end wants no other breaks between ideographs.
+        // A text that marks where words end wants no other breaks between ideographs.
         bool wordsAreMarked = std::ranges::find(_pieces, ZeroWidthSpace, &Piece::character) != _pieces.end();
         for (size_t begin = 0; begin <= count;) {
             size_t end = begin, lastBreak = begin;
@@ -131,7 +131,7 @@ private:
                 used += _pieces[end].advance;
                 bool full = _style.wrap && used > width + 0.01f && !IsSpace(_pieces[end].character);
                 if (full && end > begin) {
-                    end = lastBreak > begin ? lastBreak : end; // a word longer than the line is cut
+                    end = lastBreak > begin ? lastBreak : end; // a word longer than the line is split
                     break;
                 }
             }
@@ -146,7 +146,7 @@ private:
     }
 
     void PlaceLines(Vector2 box, TextLayout& out) {
-        float top = 0; // downward from the first line's top
+        float top = 0; // downward from the top of the first line
         const Font& own = *_style.font;
         for (TextLine& line : out.lines) {
             line.ascent = own.Ascent() * _style.size;
@@ -157,7 +157,7 @@ private:
                 width += _pieces[size_t(i)].advance;
                 if (!IsSpace(_pieces[size_t(i)].character)) visible = width;
             }
-            // The tags at the line's end count for the way to the next one.
+            // The tags at the end of a line determine the distance to the next.
             TextAlign align = _style.align;
             if (line.characterCount > 0) {
                 align = StateOf(size_t(line.firstCharacter)).align.value_or(align);
@@ -217,8 +217,8 @@ private:
             return;
         }
         if (piece.glyphs.empty()) return;
-        // A letter composed of several glyphs shows its first; fonts of the game's languages have whole
-        // letters.
+        // For a letter composed of several glyphs, only the first is shown; fonts for the game's languages
+        // have whole letters.
         const Font::ShapedGlyph& glyph = piece.glyphs.front();
         GlyphPicture picture = piece.font->Picture(glyph.glyph);
         isUnfinished |= picture.isLate;
@@ -236,7 +236,7 @@ private:
         out.uv[0] = uvMin, out.uv[1] = {uvMin.x, uvMax.y}, out.uv[2] = uvMax, out.uv[3] = {uvMax.x, uvMin.y};
     }
 
-    // One bar for neighbours in a line with the same colour.
+    // A single bar for neighbours in a line with the same colour.
     void MakeMarks(TextLayout& out) {
         for (const TextLine& line : out.lines)
             for (int i = line.firstCharacter; i < line.firstCharacter + line.characterCount; ++i) {

@@ -1,5 +1,5 @@
 // A text laid out in a box: shaped, broken into lines, aligned. The result is one quad for each character
-// that has a picture, which callers may move and colour before they draw it.
+// that has a picture. Callers can move and colour them before drawing.
 #pragma once
 
 #include "engine/math/Shapes.h"
@@ -14,12 +14,12 @@
 enum class TextCase : uint8_t { AsWritten, Upper, Lower, SmallCaps };
 enum class TextVerticalAlign : uint8_t { Top, Middle, Bottom };
 
-// A small picture that texts can show in a line. `size` is for text of size 1.
+// A small picture that texts can show within a line. `size` is for text of size 1.
 struct InlineSprite {
     Vector2 size{1, 1};
     float advance = 1, descent = 0.15f;
     Vector2 uvMin, uvMax;
-    const void* sheet = nullptr; // tells the drawer which texture it is in
+    const void* sheet = nullptr; // says which texture it is in
 };
 
 struct TextStyle {
@@ -38,13 +38,13 @@ struct TextStyle {
 struct TextCharacter {
     char32_t character = 0;
     int line = 0;
-    int visibleFrom = 0; // the limit of visible characters, in UTF-16 units, from which it is shown
+    int visibleFrom = 0; // shown from this limit of visible characters on, in UTF-16 units
     bool hasQuad = false;
     int page = -1;               // of the glyph atlas
     const void* sheet = nullptr; // of a sprite
     Vector2 corners[4], uv[4];   // bottom left, top left, top right, bottom right
     Color color;
-    float left = 0, right = 0; // where the pen stands before and after it
+    float left = 0, right = 0; // where the pen is before and after it
 };
 
 struct TextLine {
@@ -63,15 +63,15 @@ struct TextMark {
 
 class TextLayout {
 public:
-    // The box stands on the origin, y is up.
+    // The box's bottom left corner is at the origin, y is up.
     void Build(std::string_view text, const TextStyle& style, Vector2 box);
 
     std::vector<TextCharacter> characters;
     std::vector<TextLine> lines;
     std::vector<TextMark> marks;
-    Vector2 size;              // what the text takes of the box
-    bool isUnfinished = false; // some pictures are late: build it again in the next frame
+    Vector2 size;              // the part of the box that the text takes up
+    bool isUnfinished = false; // some pictures aren't ready: build it again in the next frame
 };
 
-// The size that a text wants when its lines may be that wide.
+// The size that a text needs if its lines can be `width` wide.
 Vector2 MeasureText(std::string_view text, const TextStyle& style, float width = 1e9f);

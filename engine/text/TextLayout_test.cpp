@@ -37,22 +37,22 @@ TEST_CASE("lines break at spaces, after hyphens and between ideographs") {
     CHECK(page.Line(0) == "shift ");
     CHECK(page.Line(1) == "shift-");
     page.Build("shift...\u200Bshift", word * 2.2f);
-    CHECK(page.Line(1) == "shift");        // and where a space without width allows it
-    page.Build("shiftshift", word * 1.5f); // longer than the line: it is cut
+    CHECK(page.Line(1) == "shift");        // and where a zero-width space allows it
+    page.Build("shiftshift", word * 1.5f); // longer than the line, so it is split
     CHECK(page.layout.lines.size() == 2);
     page.Build("一\n\n二三。", 1000);
     CHECK(page.layout.lines.size() == 3);
     Font::GlobalFallbacks() = {Assets::Load<Font>("Fonts/Japanese")};
     page.Build("二三。", 45);
     REQUIRE(page.layout.lines.size() == 2);
-    CHECK(page.Line(1) == "三。"); // a full stop begins no line
+    CHECK(page.Line(1) == "三。"); // no line starts with a full stop
     page.Build("一「二", 45);
-    CHECK(page.Line(1) == "「二"); // and an opening bracket ends none
+    CHECK(page.Line(1) == "「二"); // and none ends with an opening bracket
     page.Build("一二\u200B三四", 65);
     CHECK(page.Line(1) == "三四"); // where words are marked, lines break only between them
 }
 
-TEST_CASE("text stands where its alignment puts it, and characters know their place") {
+TEST_CASE("text is where its alignment puts it, and characters know their place") {
     Page page;
     float width = MeasureText("egg", page.style).x;
     page.Build("egg");
@@ -71,7 +71,7 @@ TEST_CASE("text stands where its alignment puts it, and characters know their pl
     }
 }
 
-TEST_CASE("tags colour, mark, space and align what stands between them") {
+TEST_CASE("tags colour, mark, space and align the text between them") {
     Page page;
     Color red{1, 0, 0, 1}, white;
     page.Build("a<color=#FF0000>b<color=#00FF00>c</color>d</color>e <x> <noparse><color=#FF0000></noparse>");
@@ -103,7 +103,7 @@ TEST_CASE("tags colour, mark, space and align what stands between them") {
     CHECK(page.Line(0) == "<color=#FF0000>x");
 }
 
-TEST_CASE("a sprite stands in the line as one character, tinted when asked") {
+TEST_CASE("a sprite is a character in the line, tinted on request") {
     Page page;
     InlineSprite key{.size = {1, 1}, .advance = 1.2f};
     std::string asked;
@@ -119,12 +119,12 @@ TEST_CASE("a sprite stands in the line as one character, tinted when asked") {
     CHECK(page.layout.characters.back().color == Color(1, 1, 1));
 }
 
-TEST_CASE("a font helps out for characters that another lacks") {
+TEST_CASE("a font provides characters that another lacks") {
     Page page;
     const Font& body = *page.style.font;
     CHECK(body.Has(U'Ж'));
     CHECK(!body.Has(U'卵'));
-    CHECK(&body.For(U'卵') == &body); // nobody has it yet
+    CHECK(&body.For(U'卵') == &body); // no font has it yet
     Font::GlobalFallbacks() = {Assets::Load<Font>("Fonts/Japanese")};
     CHECK(&body.For(U'卵') == Font::GlobalFallbacks()[0].get());
     CHECK(&Assets::Load<Font>("Fonts/Title")->For(U'卵') == Font::GlobalFallbacks()[0]->bold.get());
@@ -135,7 +135,7 @@ TEST_CASE("a font helps out for characters that another lacks") {
           int(page.layout.characters.size()) + 1); // 😀 counts as two
 }
 
-TEST_CASE("whatever a text is made of, laying it out takes no long time") {
+TEST_CASE("whatever a text is made of, laying it out doesn't take long") {
     Page page;
     auto repeat = [](std::string_view part, size_t times = 20'000) {
         std::string text;
@@ -148,11 +148,11 @@ TEST_CASE("whatever a text is made of, laying it out takes no long time") {
         page.Build(text);
     CHECK(double(std::clock() - begin) / CLOCKS_PER_SEC < 2);
 
-    // Pictures of letters take longest: a text with very many gets them bit by bit.
+    // Drawing letters takes longest, so a text with very many of them gets them bit by bit.
     Font::GlobalFallbacks() = {Assets::Load<Font>("Fonts/Japanese")};
     std::u32string many(2000, U' ');
     std::iota(many.begin(), many.end(), char32_t(0x5000));
-    page.Build(ToUtf8(many.substr(0, 600))); // as many as a whole scene
+    page.Build(ToUtf8(many.substr(0, 600))); // as many as a whole scene has
     CHECK(!page.layout.isUnfinished);
     page.Build(ToUtf8(many));
     CHECK(page.layout.isUnfinished);
@@ -162,7 +162,7 @@ TEST_CASE("whatever a text is made of, laying it out takes no long time") {
     }
     CHECK(!page.layout.isUnfinished);
 
-    // Nor does it take all memory: those without room are left out, until there is some again.
+    // Nor does it take all memory: letters without room are left out until there is some again.
     auto drawn = [&] {
         page.peer.Frame(0.02);
         page.Build("\u7530");

@@ -25,7 +25,7 @@ std::optional<TextAlign> ReadAlign(std::string_view text) {
     return std::nullopt;
 }
 
-// The value behind `key=`, without its quotes; nothing where the tag doesn't have the key.
+// The value after `key=`, without its quotes; empty if the tag doesn't have the key.
 std::string_view Attribute(std::string_view tag, std::string_view key) {
     size_t at = tag.find(key);
     if (at == tag.npos || at + key.size() >= tag.size() || tag[at + key.size()] != '=') return {};
@@ -99,7 +99,7 @@ private:
         return false;
     }
 
-    // Ends the innermost tag of that name; the value of the one outside it counts again.
+    // Ends the innermost tag of that name; the value of the one around it applies again.
     bool Close(std::string_view name) {
         for (const char* known : {"color", "mark", "mspace", "line-height", "align"}) {
             if (name != known) continue;

@@ -1,15 +1,15 @@
 // Tags inside texts:
 //
-//     <color=#FF4040> … </color>    also with alpha, #FF404080
+//     <color=#FF4040> … </color>    or with alpha, #FF404080
 //     <mark=#00000080> … </mark>    a coloured bar behind the text
-//     <mspace=0.6em> … </mspace>    every character takes the same width, wide ones twice as much; also in
+//     <mspace=0.6em> … </mspace>    every character takes up the same width, wide ones twice that; or in
 //                                   pixels, <mspace=12>
 //     <align=right> … </align>      of the line: left, center, right
-//     <line-height=0> … </line-height>   to the next line; also 120%, 1.5em
+//     <line-height=0> … </line-height>   to the next line; or 120%, 1.5em
 //     <sprite="PadIcons" name="ps5_cross" tint=1>    a small picture in the line; tint: in the text's colour
 //     <noparse> … </noparse>        tags in here are ordinary text
 //
-// What is no tag of these stands in the text as it is.
+// Anything else that looks like a tag is ordinary text.
 #pragma once
 
 #include "engine/math/Vector.h"
@@ -21,10 +21,10 @@
 
 enum class TextAlign : uint8_t { Left, Center, Right };
 
-// How a run of characters looks, as far as tags say so.
+// How a run of characters looks, as far as tags specify it.
 struct MarkupState {
     std::optional<Color> color, mark;
-    std::optional<float> monospace;  // as share of the text's size; negative: in pixels
+    std::optional<float> monospace;  // as a share of the text's size; negative: in pixels
     std::optional<float> lineHeight; // likewise
     std::optional<TextAlign> align;
     bool operator==(const MarkupState&) const = default;
@@ -49,5 +49,5 @@ struct MarkedText {
 
 MarkedText ParseMarkup(std::string_view text, bool readTags = true);
 
-// So that it reads as it is written, between tags.
+// Makes a text show exactly as written when it is put between tags.
 std::string EscapeMarkup(std::string_view text);

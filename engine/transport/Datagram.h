@@ -1,11 +1,11 @@
-// Bytes of one datagram: written into a fixed buffer, and read with every bound checked. Little-endian.
+// A datagram's bytes: written into a fixed buffer, and read with every bound checked. Little-endian.
 #pragma once
 
 #include <cstdint>
 #include <cstring>
 #include <span>
 
-// What every path on the internet carries in one piece.
+// What every path on the internet can carry in one piece.
 constexpr size_t LargestDatagram = 1232;
 
 class DatagramWriter {
@@ -15,7 +15,7 @@ public:
     std::span<uint8_t> Written() { return {_bytes, _size}; }
     void Clear() { _size = 0; }
 
-    // The caller has made sure that there is room.
+    // The caller has made sure that there is enough room.
     template <class Number>
     void Put(Number value) {
         std::memcpy(_bytes + _size, &value, sizeof value);
@@ -31,7 +31,7 @@ private:
     size_t _size = 0;
 };
 
-// Once something is missing, all reads give zero and nothing, and Failed() stays true.
+// Once something is missing, all reads return zero or nothing, and Failed() stays true.
 class DatagramReader {
 public:
     explicit DatagramReader(std::span<const uint8_t> bytes) : _bytes(bytes) {}

@@ -1,5 +1,5 @@
-// What streams need of the network: datagrams to and from addresses. UdpSocket is the real one, MemoryNetwork
-// gives simulated ones.
+// What streams need from the network: datagrams to and from addresses. UdpSocket is the real one,
+// MemoryNetwork provides simulated ones.
 #pragma once
 
 #include <compare>
@@ -24,8 +24,8 @@ public:
     virtual ~DatagramSocket() = default;
 
     virtual int Port() const = 0;
-    // Never waits. What cannot leave is lost, as datagrams are.
+    // Never waits. A datagram that can't be sent is lost, as datagrams are.
     virtual void Send(const Address& to, std::span<const uint8_t> datagram) = 0;
-    // The next datagram that has arrived, if any; its bytes last until the next call.
+    // The next datagram that has arrived, if any; its bytes are valid until the next call.
     virtual std::optional<std::span<const uint8_t>> Receive(Address& from) = 0;
 };

@@ -28,7 +28,7 @@ void DelayTransport::Hold(int connection, Bytes message, int channel) {
 
 void DelayTransport::Release() {
     for (int channel : {Reliable, Unreliable}) {
-        // In order: one that waits longer holds up those behind it.
+        // In order: a message that waits longer holds up those behind it.
         while (!_held[channel].empty() && _held[channel].front().leavesAt <= _clock()) {
             Message message = std::move(_held[channel].front());
             _held[channel].pop_front();

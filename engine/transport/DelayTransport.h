@@ -1,5 +1,5 @@
-// Makes another transport slower and worse, to feel on one's own computer how the game plays from afar. What
-// this side sends leaves later; both sides use it to slow both ways.
+// Makes another transport slower and worse, to find out on a single computer how the game plays from afar. It
+// delays what this side sends; for a delay both ways, use it on both sides.
 #pragma once
 
 #include "engine/transport/Transport.h"
@@ -12,8 +12,8 @@
 class DelayTransport : public Transport {
 public:
     double latency = 0.1; // seconds that each message waits
-    double jitter = 0.02; // up to so many more
-    double loss = 0.02;   // share of unreliable messages that never leave
+    double jitter = 0.02; // up to this much longer
+    double loss = 0.02;   // the share of unreliable messages that are never sent
 
     DelayTransport(std::unique_ptr<Transport> inner, std::function<double()> clock, unsigned seed = 1);
 

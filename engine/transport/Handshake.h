@@ -3,11 +3,11 @@
 //   client → server   Hello    the client's public key
 //   server → client   Cookie   the same, and a cookie that only the server can make for this key and address
 //   client → server   Connect  both again
-//   server → client   Welcome  the server's public key, the cookie, and a proof that both ends have the same LineKeys
+//   server → client   Welcome  the server's public key, the cookie, and proof that both ends have the same LineKeys
 //
-// Both make new keys for each connection. The server remembers nothing and works out no keys until a cookie has come
-// back, which proves that somebody at that address wants to connect. So a datagram with a forged sender opens nothing.
-// No answer is longer than its question.
+// Both make new keys for each connection. The server remembers nothing and computes no keys until a cookie
+// has come back, which proves that somebody at that address wants to connect. So a datagram with a forged
+// sender opens nothing. No answer is longer than its question.
 #pragma once
 
 #include "engine/data/Crypto.h"

@@ -32,7 +32,7 @@ uint64_t KeyedHash(const HashKey& key, std::span<const uint8_t> bytes) {
         std::memcpy(&word, bytes.data() + at, 8);
         state.Mix(word);
     }
-    // The last word: what is left over, and the length in its highest byte.
+    // The last word: the remaining bytes, and the length in its highest byte.
     uint64_t last = uint64_t(bytes.size()) << 56;
     for (size_t i = 0; at + i < bytes.size(); i++) last |= uint64_t(bytes[at + i]) << (8 * i);
     state.Mix(last);

@@ -1,5 +1,5 @@
 // A short hash that only holders of the key can compute (SipHash-2-4): it seals datagrams, so that stray,
-// damaged and forged ones are told apart from a peer's own.
+// damaged and forged ones can be told from a peer's own.
 #pragma once
 
 #include <cstdint>

@@ -10,7 +10,7 @@ bool LanBroadcast::Open(int port, std::string& error) {
 std::string LanBroadcast::Send(const std::string& address, int port, std::span<const uint8_t> bytes) {
     if (!_socket) return "the socket is closed";
     auto ip = Address::ParseIp(address);
-    if (!ip) return fmt::format("'{}' is no IP address", address);
+    if (!ip) return fmt::format("'{}' is not an IP address", address);
     return _socket->TrySend({*ip, uint16_t(port)}, bytes);
 }
 

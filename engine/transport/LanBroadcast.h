@@ -1,4 +1,4 @@
-// Short datagrams to everybody in the local network, by which games find each other.
+// Short datagrams to everybody on the local network, with which games find each other.
 #pragma once
 
 #include "engine/transport/UdpSocket.h"
@@ -8,18 +8,18 @@ public:
     struct Datagram {
         std::string address; // of the sender, such as "192.168.1.5"
         int port;
-        std::span<const uint8_t> bytes; // until the next call
+        std::span<const uint8_t> bytes; // valid until the next call
     };
 
-    // Several programs of one computer may listen on the same port, and all hear what is broadcast to it.
-    // Port 0, any free one, serves those that only ask. False, with the reason in `error`, if it can't be
-    // had.
+    // Several programs on one computer can listen on the same port, and all of them get what is broadcast to
+    // it. Port 0, any free one, is enough for those that only ask. If the port isn't available, returns
+    // false, with the reason in `error`.
     bool Open(int port, std::string& error);
     void Close() { _socket = nullptr; }
     bool IsOpen() const { return _socket != nullptr; }
 
-    // To one computer, or to a network's broadcast address; "255.255.255.255" is the one of the nearest
-    // network. Gives what went wrong, or an empty text.
+    // To one computer, or to a network's broadcast address; "255.255.255.255" is the nearest network's.
+    // Returns what went wrong, or an empty text.
     std::string Send(const std::string& address, int port, std::span<const uint8_t> bytes);
     std::optional<Datagram> Receive();
 

@@ -6,8 +6,8 @@
 std::optional<LineKeys> LineKeys::Agree(const KeyExchange& own, const Key256& client, const Key256& server) {
     auto secret = own.SharedSecret(own.PublicKey() == client ? server : client);
     if (!secret) return std::nullopt;
-    // HKDF. Both public keys are in it, so that whoever stands between two ends, with a line to each, can't give these
-    // lines the same name.
+    // HKDF. It includes both public keys, so that somebody between the two ends, with a line to each, can't
+    // give these lines the same name.
     std::array<uint8_t, 64> both;
     std::ranges::copy(server, std::ranges::copy(client, both.begin()).out);
     Digest root = HmacSha256(both, {*secret});

@@ -41,7 +41,7 @@ std::vector<NetworkInterface> NetworkInterfaces() {
 
 std::optional<std::vector<std::string>> ResolveHost(const std::string& name) {
     addrinfo wanted{};
-    wanted.ai_socktype = SOCK_DGRAM; // else each address comes once for every kind of socket
+    wanted.ai_socktype = SOCK_DGRAM; // otherwise each address comes once for every kind of socket
     addrinfo* first = nullptr;
     if (getaddrinfo(name.c_str(), nullptr, &wanted, &first) != 0) return std::nullopt;
     std::vector<std::string> addresses;

@@ -1,4 +1,5 @@
-// This computer's place in the network: its interfaces and their addresses, and those of others. All addresses are IPv4.
+// This computer's place on the network: its interfaces and their addresses, and those of others. All
+// addresses are IPv4.
 #pragma once
 
 #include <optional>
@@ -9,7 +10,7 @@ struct InterfaceAddress {
     std::string address; // such as "192.168.1.37"
     std::string netmask; // "255.255.255.0"
 
-    // Reaches all computers of this network: "192.168.1.255".
+    // Reaches all computers on this network: "192.168.1.255".
     std::string Broadcast() const;
 };
 
@@ -23,6 +24,6 @@ struct NetworkInterface {
 // In the system's order.
 std::vector<NetworkInterface> NetworkInterfaces();
 
-// The addresses that belong to a name; none of them may be IPv4. No result at all if the name can't be
-// resolved. May wait for a name server.
+// The addresses that belong to a name, which can have no IPv4 ones. Without a value if the name can't be
+// resolved. Can wait for a name server.
 std::optional<std::vector<std::string>> ResolveHost(const std::string& name);

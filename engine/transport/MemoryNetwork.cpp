@@ -91,7 +91,7 @@ void MemoryNetwork::Carry(Datagram datagram, double now) {
     _onTheWay.emplace(time, std::move(datagram));
 }
 
-// False if the datagram is lost. Otherwise `time` becomes that of its arrival at the line's other end.
+// Returns false if the datagram is lost. Otherwise `time` becomes that of its arrival at the other end.
 bool MemoryNetwork::Pass(const Link& link, Lane& lane, size_t size, double& time) {
     if (link.loss > 0 && Chance() < link.loss) return false;
     if (link.rate > 0) {

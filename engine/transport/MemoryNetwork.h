@@ -1,10 +1,10 @@
 // A network inside one process, for tests: datagrams between peers, with the delays and losses of real lines.
 //
-// Everything follows the given time and seed: the same run gives the same result, whatever threads the peers
-// run on. For that, the one who steps the peers keeps to this order:
+// Everything follows the given time and seed: a run always gives the same result, whatever threads the peers
+// run on. For that, whoever steps the peers has to keep to this order:
 //   1. all peers run their frames, each on any thread; what they send stays with them;
-//   2. when none runs any more, Exchange(now) carries the datagrams over.
-// Over perfect lines, what was sent in one frame is there in the next.
+//   2. when none are running any more, Exchange(now) carries the datagrams over.
+// Over perfect lines, whatever was sent in one frame is there in the next.
 //
 //   MemoryNetwork network;
 //   MemoryTransport host(network, clock), client(network, clock, {.delay = 0.08, .loss = 0.05});
@@ -18,15 +18,15 @@
 #include <random>
 #include <vector>
 
-// A peer's line to the network. A datagram passes the sender's line, then the receiver's.
+// A peer's line to the network. A datagram passes through the sender's line, then the receiver's.
 struct Link {
     double delay = 0;     // seconds, each way
-    double jitter = 0;    // up to so many seconds more; datagrams stay in order
-    double loss = 0;      // shares of all datagrams:
+    double jitter = 0;    // up to this many seconds more; datagrams stay in order
+    double loss = 0;      // share of all datagrams; likewise:
     double duplicate = 0; // arrive twice
     double reorder = 0;   // arrive up to 50 ms late, after others
-    double rate = 0;      // bytes a second each way, and what waits longer than 0.5 s is lost; 0: no limit
-    std::string* tap = nullptr; // what its peer sends is added there
+    double rate = 0;      // bytes a second each way; whatever waits longer than 0.5 s is lost; 0: no limit
+    std::string* tap = nullptr; // if set, what its peer sends is appended here
 };
 
 class MemoryNetwork {
@@ -35,13 +35,13 @@ public:
     MemoryNetwork(const MemoryNetwork&) = delete;
     ~MemoryNetwork();
 
-    // Carries what was sent since the last exchange, and hands over what is due. No peer may run meanwhile.
+    // Carries what was sent since the last exchange, and delivers what is due. No peer may be running.
     void Exchange(double now);
 
 private:
     friend class MemoryTransport;
     struct Node;
-    Node& NodeAt(const std::string& host); // a new one without a host
+    Node& NodeAt(const std::string& host); // a new one if no host is given
     struct Socket;
     struct Datagram {
         Address from, to;
@@ -49,7 +49,7 @@ private:
     };
     // One direction of a line.
     struct Lane {
-        double freeAt = 0; // when it has sent off what it was given
+        double freeAt = 0; // when it will have sent everything it was given
         double lastAt = 0; // when its last datagram arrives
     };
 
@@ -58,21 +58,21 @@ private:
     void Carry(Datagram datagram, double now);
 
     std::mt19937_64 _random;
-    std::vector<std::unique_ptr<Node>> _nodes; // the first has the address 10.0.0.1
-    std::multimap<double, Datagram> _onTheWay; // by time of arrival, then in the order of sending
+    std::vector<std::unique_ptr<Node>> _nodes; // the first one's address is 10.0.0.1
+    std::multimap<double, Datagram> _onTheWay; // by time of arrival, then in sending order
 };
 
-// A peer's transport over such a network. It is made and destroyed while no other peer runs, and before the
-// network is.
+// A peer's transport over such a network. Create and destroy it while no other peer is running, and destroy
+// it before the network.
 class MemoryTransport : public StreamTransport {
 public:
-    // On a computer of its own, or on that of an earlier transport, by its address.
+    // On a computer of its own, or on an earlier transport's, by its address.
     MemoryTransport(MemoryNetwork& network, std::function<double()> clock, const Link& link = {},
                     const std::string& host = "");
 
     // Its address, such as "10.0.0.1".
     std::string Host() const;
-    // May change between frames. A loss of 1 cuts the line.
+    // Can change between frames. A loss of 1 cuts the line.
     Link& Line();
 
 protected:

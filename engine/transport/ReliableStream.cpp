@@ -4,9 +4,10 @@
 #include <fmt/format.h>
 #include <stdexcept>
 
-// A datagram: its kind (1 byte), its number (8), and sealed (16 more), the sender's time stamp (4) and frames:
+// A datagram: its kind (1 byte), its number (8), and sealed (16 more), the sender's time stamp (4) and
+// frames:
 //   Answer      newest stamp received (4), how long ago in 0.1 ms (2), first missing segment (4),
-//               size (2) and bytes of a bit mask of the segments after it
+//               size (2) and bytes of a bit mask for the segments after it
 //   Segment     number (4), size (2), bytes
 //   Unreliable  size (2), bytes
 //   Greeting    nothing; wants an answer, as Segment does
@@ -23,11 +24,11 @@ constexpr size_t LengthSize = 3;
 constexpr double KeepAlive = 1.0;
 constexpr double LeastWindow = 16 << 10;
 constexpr double LargestWindow = 2 << 20;
-constexpr double LongestQueue = 0.1; // seconds that the stream lets its data wait on the way
+constexpr double LongestQueue = 0.1; // seconds that the stream lets its data queue on the way
 
 uint32_t Microseconds(double time) { return uint32_t(uint64_t(time * 1e6)); }
 
-// Stamps and segment numbers wrap around: only their distance counts.
+// Stamps and segment numbers wrap around, so only their distance counts.
 int32_t Distance(uint32_t from, uint32_t to) { return int32_t(to - from); }
 }
 
@@ -66,7 +67,7 @@ void ReliableStream::Send(Bytes message, int channel) {
     }
 }
 
-// Adds bytes to the stream: into the last segment if it has not left yet, then into new ones.
+// Adds bytes to the stream: to the last segment if it hasn't been sent yet, then to new ones.
 void ReliableStream::Append(Bytes bytes) {
     while (!bytes.empty()) {
         bool lastIsOpen = _firstSegment + uint32_t(_segments.size()) != _nextSegment;
@@ -89,7 +90,7 @@ void ReliableStream::Flush(double now, const SendDatagram& send) {
     _send = &send;
     if (Distance(_stamp, Microseconds(now)) > 0) _stamp = Microseconds(now);
 
-    // The window may leave in the course of one round trip, a little faster to make good for pauses.
+    // A window's worth can be sent in the course of one round trip, a little faster to make up for pauses.
     _allowance += 1.25 * _window * (now - _flushedAt) / std::max(_roundTrip, 0.001);
     _allowance = std::min(_allowance, _window);
     _flushedAt = now;
@@ -102,7 +103,7 @@ void ReliableStream::Flush(double now, const SendDatagram& send) {
     WriteUnreliable();
 
     // While something is unanswered, each frame asks for an answer, with a segment or a greeting; less often
-    // when the link seems dead. Unreliable messages ask for nothing.
+    // if the link seems dead. Unreliable messages ask for nothing.
     bool unanswered = _onTheWay > 0 || !_lost.empty();
     bool due = unanswered ? now - _askedAt >= std::max(0.01, (now - _heardAt) / 8)
                           : _stamp == before && now - _sentAt >= KeepAlive;
@@ -116,7 +117,7 @@ void ReliableStream::Flush(double now, const SendDatagram& send) {
     _send = nullptr;
 }
 
-// The datagram in work, with room for so many bytes more.
+// The current datagram, with room for `size` more bytes.
 DatagramWriter& ReliableStream::Room(size_t size) {
     if (_datagram.Room() < size + MessageSeal::Size) FinishDatagram();
     if (_datagram.Size() == 0) {
@@ -168,7 +169,7 @@ void ReliableStream::WriteSegment(uint32_t number) {
 
 void ReliableStream::WriteLostSegments() {
     if (_lost.empty()) return;
-    // Those that may leave now.
+    // Those that can be sent now.
     double size = 0;
     auto end = _lost.begin();
     for (; end != _lost.end() && size < _allowance; ++end) {
@@ -180,7 +181,7 @@ void ReliableStream::WriteLostSegments() {
         _onTheWay += segment.size;
         size += segment.size;
     }
-    // Copies go in datagrams of their own. A link with a queue is full: more copies would only add to it.
+    // Copies go in separate datagrams. A link with a queue is full, and more copies would only add to it.
     for (int copies = _queueing ? 1 : 4; copies > 0; copies--) {
         for (auto number = _lost.begin(); number != end; ++number) {
             if (Distance(_firstSegment, *number) < 0 || _segments[*number - _firstSegment].arrived) continue;
@@ -305,7 +306,7 @@ bool ReliableStream::ReadAnswer(DatagramReader& reader, double now) {
     double heldFor = reader.Take<uint16_t>() * 1e-4;
     auto missing = reader.Take<uint32_t>();
     Bytes mask = reader.Take(reader.Take<uint16_t>());
-    // Nobody can have what was never sent.
+    // Nobody can have received what was never sent.
     if (reader.Failed() || Distance(missing, _nextSegment) < 0 || Distance(echo, _stamp) < 0) return false;
 
     bool overtaken = false;
@@ -316,7 +317,7 @@ bool ReliableStream::ReadAnswer(DatagramReader& reader, double now) {
         bool isThere = place < 0 || (place > 0 && size_t(place - 1) / 8 < mask.size() &&
                                      mask[(place - 1) / 8] >> ((place - 1) % 8) & 1);
         if (isThere) {
-            // It came although the copy had no time to: it was late, not lost.
+            // It arrived although the copy hasn't had time to: it was late, not lost.
             overtaken |= segment.lost || (segment.sentAgain && Distance(echo, segment.stamp) > 1000);
             segment.arrived = true;
             if (!segment.lost) _onTheWay -= segment.size;
@@ -365,7 +366,7 @@ void ReliableStream::AdjustWindow() {
 
     if (std::exchange(_restRound, false)) return;
     if (_queueing || muchLost) {
-        // Down to what the link holds without a queue.
+        // Down to what the link can hold without a queue.
         _window *= std::clamp(0.9 * best / std::max(_roundLeast, 1e-6), 0.5, 0.8);
         _startingUp = false;
         _restRound = true;
@@ -378,13 +379,13 @@ void ReliableStream::AdjustWindow() {
 
 void ReliableStream::TakeSegment(uint32_t number, Bytes bytes) {
     uint32_t place = number - _expected;
-    if (place >= SegmentWindow) return; // had it, or too far ahead to keep
+    if (place >= SegmentWindow) return; // already arrived, or too far ahead to keep
     if (place > 0) {
         if (_early.size() <= place) _early.resize(place + 1);
         if (_early[place].empty()) _early[place].assign(bytes.begin(), bytes.end());
         return;
     }
-    // The missing one: it and those that waited behind it join the stream.
+    // The missing segment: it and those that waited for it join the stream.
     TakeStreamBytes(bytes);
     _expected++;
     if (!_early.empty()) _early.pop_front();
@@ -396,7 +397,7 @@ void ReliableStream::TakeSegment(uint32_t number, Bytes bytes) {
     }
 }
 
-// Moves the messages that are now complete into the inbox.
+// Moves messages that are now complete into the inbox.
 void ReliableStream::TakeStreamBytes(Bytes bytes) {
     _streamBytes.insert(_streamBytes.end(), bytes.begin(), bytes.end());
     size_t at = 0;

@@ -1,21 +1,23 @@
-// One end of a connection over datagrams that may be lost, doubled, late or out of order.
+// One end of a connection over datagrams that can be lost, doubled, late or out of order.
 //
 // A pure state machine: datagrams go in and out, and the time is an argument. So the same code runs over UDP
-// and over the simulated links of tests, where every run can be repeated.
+// and over the simulated links in tests, where every run can be repeated.
 //
 // How it works
-// - Reliable messages, each behind its length, form one stream of bytes. It is cut into numbered segments, one
+// - Reliable messages, each preceded by its length, form one stream of bytes. It is cut into numbered
+// segments, one
 //   or more to a datagram; small messages share them.
-// - Every datagram bears the sender's time in microseconds, never the same twice. An answer says which segments
-//   are there, and names the newest datagram that had arrived. What was sent before that one and is not there
-//   is lost, and goes again at once. While anything is unanswered some datagram leaves in every frame, so the
-//   loss of a last message shows as soon; no time-outs are guessed.
-// - What was lost goes again four times over: all later messages wait for it.
+// - Every datagram carries the sender's time in microseconds, never the same twice. An answer says which
+// segments
+//   have arrived, and names the newest datagram that has. Anything sent before that one that hasn't arrived is
+//   lost, and is sent again at once. While anything is unanswered, some datagram is sent in every frame, so the
+//   loss of a last message shows just as soon; no time-outs are guessed.
+// - Lost segments are sent again four times over, since all later messages wait for them.
 // - Loss alone does not slow the stream, since wireless links lose at random. It slows down when answers take
-//   longer than at the best of times, which means that a queue builds up somewhere on the way, or when very
-//   much is lost. So small messages need not wait behind a long download.
-// - Datagrams are numbered and sealed, with a key for each direction: nobody else reads them. What was altered,
-//   comes again or comes from elsewhere is dropped.
+//   longer than at the best of times, which means that a queue is building up somewhere on the way, or when a
+//   great deal is lost. So small messages needn't wait behind a long download.
+// - Datagrams are numbered and sealed, with a key for each direction: nobody else can read them. Any that
+//   were altered, repeated or sent by somebody else are dropped.
 #pragma once
 
 #include "engine/data/Crypto.h"
@@ -53,29 +55,29 @@ public:
     static constexpr size_t LargestUnreliable = 1200;
     static constexpr size_t LargestBacklog = 64 << 20;
 
-    // The other end has the same keys the other way round.
+    // The other end has the same two keys, swapped.
     ReliableStream(const Key256& sendKey, const Key256& receiveKey, double now, double timeout);
 
-    // Keeps a copy until it has left or, on the reliable channel 0, until it has arrived.
+    // Keeps a copy until it has been sent or, on the reliable channel 0, until it has arrived.
     void Send(Bytes message, int channel);
-    // False if the datagram is not the peer's, comes again, or makes no sense.
+    // False if the datagram isn't from the peer, is a repetition, or makes no sense.
     bool Receive(Bytes datagram, double now);
     StreamInbox TakeInbox() { return std::exchange(_inbox, {}); }
-    // Sends all that may leave now. To be called every frame.
+    // Sends everything that can be sent now. Call it every frame.
     void Flush(double now, const SendDatagram& send);
 
-    // Lets the peer know, and ends. An ended stream tells it again whenever it still hears from it.
+    // Informs the peer, and ends. An ended stream says so again whenever it still receives something.
     void Close(double now, const SendDatagram& send);
     bool Ended() const { return _ended; }
     // Why it ended; empty if one of the two sides closed it.
     const std::string& Fault() const { return _fault; }
 
-    // Whether a datagram was received at all.
+    // Whether any datagram has been received at all.
     bool Heard() const { return _heard; }
 
 private:
     static constexpr size_t SegmentSize = 1176;     // leaves room for an answer in the same datagram
-    static constexpr uint32_t SegmentWindow = 2048; // how far segments may run ahead of a missing one
+    static constexpr uint32_t SegmentWindow = 2048; // how far segments can run ahead of a missing one
 
     struct Segment {
         std::array<uint8_t, SegmentSize> bytes;
@@ -113,34 +115,34 @@ private:
     bool _ended = false;
     std::string _fault;
 
-    // What leaves
-    std::deque<Segment> _segments; // from the first that has not arrived to the last written
-    uint32_t _firstSegment = 0;    // number of the front one
-    uint32_t _nextSegment = 0;     // number of the first never sent
-    std::vector<uint32_t> _lost;   // numbers of segments to send again, oldest first
+    // What is sent
+    std::deque<Segment> _segments; // from the first that hasn't arrived to the last written
+    uint32_t _firstSegment = 0;    // the front one's number
+    uint32_t _nextSegment = 0;     // the number of the first one never sent
+    std::vector<uint32_t> _lost;   // the numbers of segments to send again, oldest first
     std::vector<uint8_t> _unreliable;
     std::vector<uint16_t> _unreliableSizes;
     DatagramWriter _datagram;
-    uint64_t _lastNumber = 0;            // of a datagram that left
+    uint64_t _lastNumber = 0;            // of the last datagram sent
     const SendDatagram* _send = nullptr; // during a flush
     uint32_t _stamp;
     double _sentAt;
-    double _askedAt = -1; // when a datagram last wanted an answer
-    bool _asked = false;  // whether one of this frame does
+    double _askedAt = -1; // when a datagram last asked for an answer
+    bool _asked = false;  // whether one in this frame does
     bool _answerDue = false;
 
-    // How fast it leaves
-    double _window = 192 << 10; // bytes that may be on their way
+    // How fast it is sent
+    double _window = 192 << 10; // bytes that can be on their way
     double _onTheWay = 0;
-    double _allowance = 32 << 10; // bytes that may leave in this flush
+    double _allowance = 32 << 10; // bytes that can be sent in this flush
     double _flushedAt;
-    bool _held = false;      // more would have left, but for the window
+    bool _held = false;      // more would have been sent, but for the window
     bool _startingUp = true; // the window doubles
     bool _queueing = false;
     double _roundTrip = 0.1; // smoothed
     double _leastRoundTrip = 1e9, _leastOfLately = 1e9, _lateliesBegan;
     double _reordering = 0.003; // seconds by which datagrams overtake each other
-    // One round: until something that was sent after its begin is answered.
+    // One round: until something that was sent after its start is answered.
     uint32_t _roundStamp;
     double _roundLeast = 1e9;
     int _roundArrived = 0, _roundLost = 0;
@@ -152,9 +154,9 @@ private:
     uint32_t _newestStamp = 0;
     double _newestAt = 0;
     uint64_t _newestNumber = 0;
-    std::bitset<4096> _arrived;              // those up to the newest number; older ones count as having come
-    uint32_t _expected = 0;                  // number of the first segment that is missing
+    std::bitset<4096> _arrived;              // those up to the newest number; older ones count as arrived
+    uint32_t _expected = 0;                  // the number of the first missing segment
     std::deque<std::vector<uint8_t>> _early; // segments from _expected on; empty ones are missing
-    std::vector<uint8_t> _streamBytes;       // the begin of a message
+    std::vector<uint8_t> _streamBytes;       // the start of a message
     StreamInbox _inbox;
 };

@@ -1,5 +1,5 @@
-// A joiner downloads the world while small messages of every frame share its connection: 80 ms each way, 5 %
-// of all datagrams lost. Speed and delay count in simulated time.
+// A joiner downloads the world while every frame's small messages share the connection: 80 ms each way, 5 %
+// of all datagrams lost. Speed and delay are measured in simulated time.
 #include "engine/testing/Bench.h"
 #include "engine/transport/MemoryNetwork.h"
 
@@ -12,7 +12,7 @@ constexpr double Duration = 60;
 struct Join {
     double bytes = 0;
     double speed = 0;  // bytes a second
-    double latest = 0; // the longest way of a small message, in seconds
+    double latest = 0; // the longest delay of a small message, in seconds
 };
 
 Join SimulateJoin(uint64_t seed) {

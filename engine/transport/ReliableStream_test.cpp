@@ -1,4 +1,4 @@
-// What a stream does with a peer that holds its key and sends nonsense, and the small parts it is made of.
+// How a stream deals with a peer that has its key and sends nonsense, and the small parts it is made of.
 #include "engine/transport/KeyedHash.h"
 #include "engine/transport/ReliableStream.h"
 #include "engine/transport/Uri.h"
@@ -13,7 +13,8 @@ TEST_CASE("sealed nonsense from the peer itself does no harm") {
     size_t most = 0;
     int refused = 0, unread = 0;
     for (int round = 0; round < 500; round++) {
-        // Two streams talk. Every datagram arrives, and again with some bytes altered and a proper seal.
+        // Two streams are talking. Every datagram arrives, and then again with some bytes altered and a
+        // proper seal.
         double now = 5;
         ReliableStream victim(toPeer, toVictim, now, 30), peer(toVictim, toPeer, now, 30);
         MessageSeal seal(toVictim);

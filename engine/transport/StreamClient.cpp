@@ -9,7 +9,7 @@
 namespace {
 constexpr double AskAgainAfter = 0.2;
 constexpr int MostQuestions = 5; // with one cookie
-constexpr int FewQuestions = 10; // before nobody is there
+constexpr int FewQuestions = 10; // without an answer, before giving up
 constexpr int MostDatagramsInAFrame = 20000;
 }
 
@@ -47,7 +47,7 @@ void StreamClient::ReceiveDatagram(std::span<const uint8_t> datagram, double now
     if (!(_stream ? _stream->Receive(datagram, now) : ReadAnswer(datagram, now))) _dropped++;
 }
 
-// False if it answers no question of ours.
+// False if it doesn't answer a question of ours.
 bool StreamClient::ReadAnswer(std::span<const uint8_t> datagram, double now) {
     auto answer = Handshake::Read(datagram);
     if (!answer) return false;
@@ -88,7 +88,7 @@ void StreamClient::Flush(double now) {
     _askAt = now + AskAgainAfter;
     ++_askedInAll;
     Handshake question{Handshake::Hello, _exchange.PublicKey()};
-    // When one cookie doesn't help, the server may have begun anew meanwhile.
+    // If a cookie doesn't help, the server may have restarted in the meantime.
     if (_cookie && _asked++ < MostQuestions) question.kind = Handshake::Connect, question.cookie = *_cookie;
     _sendDatagram(question.Write().Written());
 }

@@ -1,4 +1,4 @@
-// The client's side of a connection: the handshake, then a ReliableStream.
+// The client's end of a connection: the handshake, then a ReliableStream.
 #pragma once
 
 #include "engine/transport/DatagramSocket.h"
@@ -36,13 +36,14 @@ private:
     Address _server;
     ReliableStream::SendDatagram _sendDatagram;
     double _timeout, _connectTimeout;
-    // A slow computer may take long for the frame before the first question, and for those in which it hears answers.
+    // A slow computer can take long for the frame before the first question, and for those in which answers
+    // arrive.
     double _giveUpAt = -1;
     double _askAt;
     int _asked = 0, _askedInAll = 0;
     KeyExchange _exchange;
-    std::optional<uint64_t> _cookie;         // once the server's is here
-    std::unique_ptr<ReliableStream> _stream; // once its key is here
+    std::optional<uint64_t> _cookie;         // once the server's has arrived
+    std::unique_ptr<ReliableStream> _stream; // once its key has arrived
     Digest _line{};
     bool _connected = false;
     bool _ended = false;

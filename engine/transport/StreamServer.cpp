@@ -4,7 +4,7 @@
 #include "engine/transport/Transport.h"
 
 namespace {
-constexpr double CookiePeriod = 10; // a cookie is good for this period and the next
+constexpr double CookiePeriod = 10; // a cookie is valid for this period and the next
 constexpr int MostDatagramsInAFrame = 100000;
 constexpr double TurnMemory = 1;
 constexpr size_t MostClients = 1000;
@@ -24,7 +24,7 @@ ReliableStream::SendDatagram StreamServer::SendTo(const Address& address) {
     return [this, address](auto datagram) { _socket->Send(address, datagram); };
 }
 
-// Notices may end connections while we go through them: so we go through ids, and look each one up.
+// Notices can end connections while we go through them, so we go through ids and look each one up.
 std::vector<int> StreamServer::Ids() const {
     std::vector<int> ids;
     for (auto& [id, client] : _clients) ids.push_back(id);
@@ -75,7 +75,7 @@ bool StreamServer::IsNuisance(const Client& client, double now) const {
     return client.stranger && (client.received > StrangerBytes || now - client.began > StrangerSeconds);
 }
 
-// Players speak at once. When it gets crowded, whoever has said least in a second makes room.
+// Players speak at once. When it gets crowded, whoever has said least after a second makes room.
 bool StreamServer::FindRoomForStranger(const Address& from, double now) {
     int all = 0, neighbours = 0;
     const Client* quietest = nullptr;
@@ -139,7 +139,7 @@ void StreamServer::Answer(const Address& from, const Handshake& question, double
     }
     auto known = _byAddress.find(from);
     if (known == _byAddress.end() || known->second->key != question.key) return Accept(from, question, now);
-    // Our first answer was lost, or the question was doubled on its way.
+    // Our first answer was lost, or the question was doubled on the way.
     known->second->welcome.cookie = question.cookie;
     _socket->Send(from, known->second->welcome.Write().Written());
 }
@@ -154,8 +154,8 @@ uint64_t StreamServer::CookieFor(const Address& address, const Key256& key, uint
 }
 
 void StreamServer::Accept(const Address& from, const Handshake& question, double now) {
-    // Nobody can throw out a client by connecting in its name. One that crashed, and comes again from the same port,
-    // waits until the former connection is given up.
+    // Nobody can throw out a client by connecting in its name. If a client crashed and returns from the same
+    // port, it waits until the old connection is given up.
     auto former = _byAddress.find(from);
     if (former != _byAddress.end() && _clients.contains(former->second->id)) return;
     if (_clients.size() >= MostClients || !FindRoomForStranger(from, now) || _stopped) return;
@@ -214,8 +214,8 @@ void StreamServer::Disconnect(int connection, double now) {
     End(connection, now);
 }
 
-// The client is kept in mind until its cookie is no longer good: a late copy of its datagrams must not open
-// a connection again, and it may not have heard yet that this one has ended.
+// The client is remembered until its cookie expires: a late copy of its datagrams must not open a connection
+// again, and it may not know yet that this one has ended.
 void StreamServer::End(int connection, double now) {
     Client& client = *_clients.at(connection);
     client.forgetAt = now + 2 * CookiePeriod;

@@ -1,7 +1,7 @@
-// The server's side of all its connections: answers handshakes and keeps a ReliableStream for each client.
+// The server's end of all its connections: answers handshakes and keeps a ReliableStream for each client.
 //
-// A client is a stranger until the session trusts it: it must make itself known soon, with few bytes, and only
-// some of one address are let in at a time.
+// A client is a stranger until the session trusts it: it must identify itself soon, with few bytes, and only
+// a few from the same address are let in at a time.
 #pragma once
 
 #include "engine/transport/DatagramSocket.h"
@@ -17,7 +17,7 @@ class Transport;
 
 class StreamServer {
 public:
-    // `newKey` gives secret ones. Notices go to `owner`.
+    // `newKey` returns secret ones. Notices go to `owner`.
     StreamServer(Transport& owner, std::unique_ptr<DatagramSocket> socket, std::function<Key256()> newKey,
                  double timeout);
 
@@ -39,19 +39,19 @@ private:
     struct Client {
         int id;
         Address address;
-        Key256 key;        // its public one
-        Handshake welcome; // again, if it asks again
+        Key256 key;        // the client's public one
+        Handshake welcome; // sent again if it asks again
         Digest line;
         ReliableStream stream;
         double began;
-        bool reported = false; // to the session: as soon as it speaks, and so has got our welcome
+        bool reported = false; // to the session: as soon as it speaks, which shows that it has our welcome
         bool stranger = true;
         size_t received = 0; // bytes, while it is a stranger
         double forgetAt = 0; // once it has ended
     };
 
-    // Who gets an answer, while many ask: one costs far more than reading a datagram. Whoever is left out asks again, and
-    // who was answered a moment ago waits behind those who weren't.
+    // Who gets an answer while many are asking, since an answer costs far more than reading a datagram. Those
+    // left out will ask again, and those who were answered a moment ago come after those who weren't.
     class Turns {
     public:
         explicit Turns(int most) : _most(most) {}
@@ -59,7 +59,7 @@ private:
         bool Take(const Address& from);
 
     private:
-        int _most;                  // in a frame, of each kind
+        int _most;                  // per frame, of each kind
         std::set<uint32_t> _served; // a moment ago
         double _servedUntil = 0;
         int _first = 0, _again = 0; // in this frame
@@ -83,8 +83,9 @@ private:
     double _timeout;
     int _lastId = 0;
     std::map<int, Client*> _clients;                       // those that are connected
-    std::map<Address, std::unique_ptr<Client>> _byAddress; // also those that have just ended
-    // Apart: made-up addresses say hello, but can't connect. Fewer connect, since that takes new keys.
+    std::map<Address, std::unique_ptr<Client>> _byAddress; // including those that have just ended
+    // Separate, since made-up addresses can say hello but not connect. Fewer can connect, as that takes new
+    // keys.
     Turns _hellos{50}, _connects{10};
     bool _stopped = false;
     int _dropped = 0;

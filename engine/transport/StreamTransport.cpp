@@ -23,10 +23,10 @@ int StreamTransport::GetMaxPacketSize(int channel) {
 // Client
 
 void StreamTransport::ClientConnect(const std::string& address) {
-    // "192.168.1.5", or "192.168.1.5:7778" for a server on another port than usual.
+    // "192.168.1.5", or "192.168.1.5:7778" for a server on another port than the usual one.
     if (auto uri = Uri::Parse(_scheme + "://" + address)) return ClientConnect(*uri);
     RefuseConnect(ClientFault::BadAddress,
-                  fmt::format("'{}' is no address; write it like 192.168.1.5 or 192.168.1.5:7778", address));
+                  fmt::format("'{}' isn't an address like 192.168.1.5 or 192.168.1.5:7778", address));
 }
 
 void StreamTransport::ClientConnect(const Uri& uri) {
@@ -84,7 +84,7 @@ void StreamTransport::ClientLateUpdate() {
 
 void StreamTransport::ServerStart() {
     if (_server) {
-        LogError("[Transport] The server runs already");
+        LogError("[Transport] The server is already running");
         return;
     }
     std::string error;

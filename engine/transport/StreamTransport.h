@@ -1,5 +1,5 @@
-// A transport made of ReliableStreams over datagram sockets. What kind of sockets, the derived class says:
-// UdpTransport, or MemoryTransport in tests.
+// A transport made of ReliableStreams over datagram sockets. The derived class determines the kind of
+// sockets: UdpTransport, or MemoryTransport in tests.
 #pragma once
 
 #include "engine/transport/DatagramSocket.h"
@@ -14,7 +14,7 @@ class StreamTransport : public Transport {
 public:
     int port = 7777;            // where the server listens, and where clients connect unless told otherwise
     double connectTimeout = 10; // seconds
-    double timeout = 30;        // of silence, until a connection counts as lost; loading may take a while
+    double timeout = 30;        // of silence, until a connection counts as lost; loading can take a while
 
     ~StreamTransport() override;
 
@@ -44,17 +44,17 @@ public:
     void ServerLateUpdate() override;
     void Shutdown() override;
 
-    // Where the server listens; of use when `port` was 0, which takes any free one.
+    // Where the server listens; useful if `port` was 0, which means any free one.
     int ServerPort() const;
-    // Datagrams that were damaged, forged or astray.
+    // The number of datagrams that were damaged, forged or stray.
     int Dropped() const;
-    // Clients that the server knows, and those that left in the last seconds.
+    // Clients that the server knows, and those that have left in the last few seconds.
     size_t ServerRemembers() const;
 
 protected:
     StreamTransport(std::string scheme, std::function<double()> clock, std::function<Key256()> newKey);
 
-    // None, with the reason in `error`, if it can't be had. Port 0 stands for any.
+    // Null, with the reason in `error`, if the port isn't available. Port 0 means any.
     virtual std::unique_ptr<DatagramSocket> OpenSocket(int port, std::string& error) = 0;
     virtual std::optional<uint32_t> Resolve(const std::string& host) = 0;
     virtual std::string OwnHost() = 0;
@@ -66,7 +66,7 @@ private:
     std::string _scheme;
     std::function<double()> _clock;
     std::function<Key256()> _newKey; // secret ones
-    // Notices may end them while they run: so each call holds them a little longer.
+    // Notices can end them while they run, so each call holds on to them a little longer.
     std::shared_ptr<StreamClient> _client;
     std::shared_ptr<StreamServer> _server;
 };

@@ -1,4 +1,4 @@
-// Connections over simulated lines: what is sent arrives, and every connection begins and ends once.
+// Connections over simulated lines: messages arrive, and every connection begins and ends once.
 #include "engine/transport/DelayTransport.h"
 #include "engine/transport/Handshake.h"
 #include "engine/transport/MemoryNetwork.h"
@@ -12,7 +12,7 @@
 namespace {
 constexpr double Frame = 0.02;
 
-// Writes down every notice.
+// Records every notice.
 struct Notes {
     std::vector<std::string> lines;
 
@@ -71,7 +71,7 @@ struct Pair {
     }
 };
 
-// Random messages, the same for every generator with this seed.
+// Random messages, the same for every generator with the same seed.
 class Messages {
 public:
     explicit Messages(unsigned seed) : _random(seed) {}
@@ -132,8 +132,8 @@ TEST_CASE("messages of all sizes arrive whole and in order, both ways, over ever
     }
 }
 
-// Unreliable messages leave in every frame, as the players' poses do.
-TEST_CASE("a lost message is sent again soon, also when no other follows") {
+// Unreliable messages are sent in every frame, as players' poses are.
+TEST_CASE("a lost message is sent again soon, even when no other follows") {
     Pair pair({.delay = 0.08, .loss = 0.05});
     REQUIRE(pair.Connect());
     double sent = 0, latest = 0;
@@ -156,7 +156,7 @@ TEST_CASE("a lost message is sent again soon, also when no other follows") {
     CHECK(latest < 0.8);
 }
 
-TEST_CASE("unreliable messages come once, or not at all") {
+TEST_CASE("unreliable messages arrive once, or not at all") {
     Pair pair({.delay = 0.05, .jitter = 0.02, .loss = 0.1, .duplicate = 0.3, .reorder = 0.1});
     std::map<int, int> times;
     pair.host.onServerData = [&](int, Transport::Bytes message, int channel) {
@@ -202,13 +202,13 @@ TEST_CASE("a download over a slow line uses it, and lets other messages through"
         pair.host.ServerSend(1, {reinterpret_cast<uint8_t*>(&pair.now), sizeof pair.now},
                              Transport::Unreliable);
         pair.Step();
-        if (pair.now < begin + 3) latest = 0; // until then the stream finds out how fast the line is
+        if (pair.now < begin + 3) latest = 0; // until then the stream is finding out how fast the line is
     }
     CHECK(pair.now - begin < 23);
     CHECK(latest < 0.5);
 }
 
-TEST_CASE("both sides hear once that a connection begins and ends") {
+TEST_CASE("both sides are told once that a connection begins and ends") {
     Pair pair({.delay = 0.05});
     Notes host(pair.host), client(pair.client);
 
@@ -218,7 +218,7 @@ TEST_CASE("both sides hear once that a connection begins and ends") {
         CHECK(client.Take() == Lines{"connected", "disconnected"});
         pair.Run(1);
         CHECK(host.Take() == Lines{"1 connected from 10.0.0.2", "1 disconnected"});
-        // It comes back, as another connection from the same address.
+        // It returns, as another connection from the same address.
         REQUIRE(pair.Connect());
         pair.Run(0.1);
         CHECK(host.Take() == Lines{"2 connected from 10.0.0.2"});
@@ -286,7 +286,7 @@ TEST_CASE("both sides hear once that a connection begins and ends") {
             pair.client.ClientConnect(wrong);
             CHECK(
                 client.Take() ==
-                Lines{fmt::format("'{}' is no address; write it like 192.168.1.5 or 192.168.1.5:7778", wrong),
+                Lines{fmt::format("'{}' isn't an address like 192.168.1.5 or 192.168.1.5:7778", wrong),
                       "disconnected"});
         }
         pair.client.ClientConnect("nowhere");
@@ -310,7 +310,7 @@ TEST_CASE("both ends know their line by the same name, and no other line has it"
     }
 }
 
-TEST_CASE("strangers have little time, and may send little") {
+TEST_CASE("strangers have little time, and can send little") {
     Pair pair;
     bool trusted = false;
     int messages = 0, left = 0;
@@ -347,7 +347,7 @@ TEST_CASE("strangers have little time, and may send little") {
     }
 }
 
-TEST_CASE("who floods a host with greetings gets few answers, and keeps nobody out") {
+TEST_CASE("flooding a host with greetings gets few answers, and keeps nobody out") {
     struct Stranger : MemoryTransport {
         using MemoryTransport::MemoryTransport;
         using MemoryTransport::OpenSocket;
@@ -385,7 +385,7 @@ TEST_CASE("who floods a host with greetings gets few answers, and keeps nobody o
     CHECK(answers < 110 * frames);
 }
 
-TEST_CASE("strangers who connect and say nothing make room for who speaks") {
+TEST_CASE("strangers who connect and say nothing make room for those who speak") {
     Pair pair;
     pair.host.onServerConnected = [](auto&&...) {};
     pair.host.onServerData = [&](int id, auto&&...) { pair.host.ServerTrust(id); };
@@ -488,8 +488,8 @@ TEST_CASE("a run can be repeated, whatever threads the peers run on") {
 }
 
 namespace {
-// Between the datagrams that arrive, gives damaged copies of them, earlier ones again and pure noise, from the same
-// sender.
+// Between the datagrams that arrive, delivers damaged copies of them, repeats earlier ones and adds pure
+// noise, all from the same sender.
 class NoisyTransport : public MemoryTransport {
 public:
     using MemoryTransport::MemoryTransport;

@@ -8,7 +8,7 @@
 #include <unistd.h>
 
 namespace {
-// Holds the datagrams of a slow frame. The system may grant less.
+// Holds the datagrams of a slow frame. The system can grant less.
 constexpr int BufferSize = 4 << 20;
 
 sockaddr_in ToSystem(const Address& address) {
@@ -27,7 +27,7 @@ std::unique_ptr<UdpSocket> UdpSocket::Open(int port, Use use, std::string& error
     }
     int handle = socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
     if (handle < 0) {
-        error = fmt::format("no UDP socket can be had: {}", std::strerror(errno));
+        error = fmt::format("no UDP socket is available: {}", std::strerror(errno));
         return nullptr;
     }
     std::unique_ptr<UdpSocket> result(new UdpSocket(handle));
@@ -46,7 +46,7 @@ std::unique_ptr<UdpSocket> UdpSocket::Open(int port, Use use, std::string& error
         error = fmt::format(
             "UDP port {} is in use. Another game on this computer may be hosting: end it first", port);
     } else {
-        error = fmt::format("UDP port {} can't be had: {}", port, std::strerror(errno));
+        error = fmt::format("UDP port {} can't be used: {}", port, std::strerror(errno));
     }
     return nullptr;
 }

@@ -8,16 +8,16 @@
 class UdpSocket : public DatagramSocket {
 public:
     enum class Use {
-        Connections, // has its port for itself
-        Broadcasts   // may send broadcasts, and shares its port with other programs that listen for them
+        Connections, // has its port to itself
+        Broadcasts   // can send broadcasts, and shares its port with other programs that listen for them
     };
-    // Port 0 takes any free one. None, with what to do about it in `error`, if it can't be had.
+    // Port 0 means any free one. Null, with what to do about it in `error`, if the port isn't available.
     static std::unique_ptr<UdpSocket> Open(int port, Use use, std::string& error);
     ~UdpSocket() override;
 
     int Port() const override;
     void Send(const Address& to, std::span<const uint8_t> datagram) override { TrySend(to, datagram); }
-    // Gives the system's message if the datagram did not leave, else an empty text.
+    // Returns the system's message if the datagram was not sent, otherwise an empty text.
     std::string TrySend(const Address& to, std::span<const uint8_t> datagram);
     std::optional<std::span<const uint8_t>> Receive(Address& from) override;
 

@@ -23,5 +23,5 @@ std::optional<uint32_t> UdpTransport::Resolve(const std::string& host) {
     return Address::ParseIp(addresses->front());
 }
 
-// Whoever hears of a game knows its address from there. The computer's name is nobody's business.
+// Anyone who finds out about a game already knows its address. The computer's name is nobody's business.
 std::string UdpTransport::OwnHost() { return "localhost"; }

@@ -1,11 +1,11 @@
-// Play over UDP, in the local network and beyond. Settings and logs call it "kcp".
+// Play over UDP, on the local network and beyond. Settings and logs call it "kcp".
 #pragma once
 
 #include "engine/transport/StreamTransport.h"
 
 class UdpTransport : public StreamTransport {
 public:
-    // `clock` gives seconds that never run back, also while the game is paused.
+    // `clock` returns seconds that never run backwards, even while the game is paused.
     explicit UdpTransport(std::function<double()> clock);
 
 protected:

@@ -57,7 +57,7 @@ TEST_CASE("two UDP transports talk to each other") {
     REQUIRE(RunUntil(5, [&] { return step(), client.ClientConnected() && !clientAddress.empty(); }));
     CHECK(clientAddress == "127.0.0.1");
 
-    // Thousands of small messages in one frame, and a large one.
+    // Thousands of small messages in one frame, then a large one.
     for (int i = 0; i < 20000; i++) {
         client.ClientSend({reinterpret_cast<uint8_t*>(&i), sizeof i}, Transport::Reliable);
     }
@@ -70,7 +70,7 @@ TEST_CASE("two UDP transports talk to each other") {
     CHECK(largest == Transport::LargestMessage);
 }
 
-TEST_CASE("strangers of one address don't fill the server") {
+TEST_CASE("strangers from one address don't fill the server") {
     UdpTransport host(RealTime);
     host.port = 0;
     host.ServerStart();
@@ -104,15 +104,15 @@ TEST_CASE("a second server on the same port is told what to do") {
                       second.port));
 }
 
-TEST_CASE("a broadcast reaches all that listen on its port, and can be answered") {
-    const int port = 20000 + getpid() % 10000; // other runs of this test have theirs
+TEST_CASE("a broadcast reaches everyone listening on its port, and can be answered") {
+    const int port = 20000 + getpid() % 10000; // other runs of this test have their own
     std::string error;
     LanBroadcast asker, first, second;
     REQUIRE(asker.Open(0, error));
     REQUIRE(first.Open(port, error));
     REQUIRE(second.Open(port, error));
     CHECK(asker.Send("127.255.255.255", port, std::vector<uint8_t>{1, 2, 3}) == "");
-    CHECK(asker.Send("not an address", port, {}) == "'not an address' is no IP address");
+    CHECK(asker.Send("not an address", port, {}) == "'not an address' is not an IP address");
 
     for (LanBroadcast* listener : {&first, &second}) {
         std::optional<LanBroadcast::Datagram> question, answer;

@@ -1,4 +1,4 @@
-// Where a server is reached, as text such as "kcp://192.168.1.5:7777".
+// A server's address, as text such as "kcp://192.168.1.5:7777".
 #pragma once
 
 #include <optional>
@@ -8,7 +8,7 @@
 struct Uri {
     std::string scheme;
     std::string host;
-    int port = 0; // 0: none is named
+    int port = 0; // 0: not specified
 
     std::string Text() const;
     static std::optional<Uri> Parse(std::string_view text);

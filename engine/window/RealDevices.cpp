@@ -9,7 +9,7 @@
 
 namespace {
 
-// Window systems count from the top left.
+// Window systems measure from the top left.
 Vector2 FromTopLeft(float x, float y, uint32_t windowId) {
     int width = 0, height = 0;
     if (SDL_Window* window = SDL_GetWindowFromID(windowId)) SDL_GetWindowSize(window, &width, &height);
@@ -100,7 +100,7 @@ bool RealDevices::Handle(const SDL_Event& event) {
     case SDL_KEYMAPCHANGED: NameKeys(); return true;
 
     case SDL_MOUSEMOTION:
-        if (event.motion.which == SDL_TOUCH_MOUSEID) return true; // the touch screen tells it itself
+        if (event.motion.which == SDL_TOUCH_MOUSEID) return true; // the touch screen reports it itself
         _mouse.Set("position",
                    FromTopLeft(float(event.motion.x), float(event.motion.y), event.motion.windowID));
         _mouse.Set("delta", Vector2(float(event.motion.xrel), float(-event.motion.yrel)));
@@ -118,7 +118,7 @@ bool RealDevices::Handle(const SDL_Event& event) {
     case SDL_FINGERDOWN:
     case SDL_FINGERMOTION:
     case SDL_FINGERUP: {
-        // The first finger points; others are for who asks the window for its events.
+        // The first finger points; the others are for whoever asks the window for its events.
         if (_finger >= 0 && event.tfinger.fingerId != _finger) return false;
         if (!_touch) _touch = &Input::Current().Add("Touchscreen");
         Vector2 screen = Screen::Size();

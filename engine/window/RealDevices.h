@@ -1,4 +1,4 @@
-// The keyboard, mouse, gamepads and touch screen of this machine as devices of the peer's Input.
+// This machine's keyboard, mouse, gamepads and touch screen, as devices of the peer's Input.
 #pragma once
 
 #include "engine/math/Vector.h"
@@ -14,7 +14,7 @@ public:
     RealDevices();
     ~RealDevices();
 
-    // False for an event that is not about input.
+    // False for an event that has nothing to do with input.
     bool Handle(const SDL_Event& event);
 
     // While other windows have the focus, nothing is held and the mouse is theirs.
@@ -26,7 +26,7 @@ private:
         Vector2 sticks[2];
         void* handle;
     };
-    void NameKeys(); // after the keyboard's present layout
+    void NameKeys(); // after the keyboard's current layout
     void AddGamepad(int index);
     void RemoveGamepad(int32_t id);
     void MoveStick(Gamepad& pad, int axis, int16_t value);
@@ -35,6 +35,6 @@ private:
     InputDevice& _mouse;
     bool _hasFocus = true;
     InputDevice* _touch = nullptr; // from the first touch on
-    int64_t _finger = -1;          // the one that points
+    int64_t _finger = -1;          // the one that moves the pointer
     std::map<int32_t, Gamepad> _gamepads;
 };

@@ -6,7 +6,7 @@
 #include <SDL2/SDL.h>
 #include <doctest/doctest.h>
 
-TEST_CASE("what the machine's devices do reaches Input") {
+TEST_CASE("the machine's devices reach Input") {
     Peer peer({.name = "desk"});
     Peer::Scope scope(peer);
     RealDevices devices;

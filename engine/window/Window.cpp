@@ -20,7 +20,7 @@ struct PeerWindow {
 };
 PeerLocal<PeerWindow> s_window;
 
-// What is drawn with lives as long as the process, and so do the window and its context.
+// Everything used for drawing lives as long as the process, and so do the window and its context.
 SDL_Window* s_theWindow = nullptr;
 
 SDL_Window* OpenDesktop(const std::string& title, Vector2Int size) {
@@ -32,7 +32,7 @@ SDL_Window* OpenDesktop(const std::string& title, Vector2Int size) {
     };
     SDL_SetHint(SDL_HINT_VIDEO_HIGHDPI_DISABLED, "0");
     if (SDL_Init(SDL_INIT_VIDEO | SDL_INIT_GAMECONTROLLER) != 0) fail("There is no display for a window");
-    // Without a desktop SDL pretends to have one that nobody sees.
+    // Without a desktop, SDL pretends to have one that nobody can see.
     std::string driver = SDL_GetCurrentVideoDriver();
     if (!std::getenv("SDL_VIDEODRIVER") &&
         (driver == "offscreen" || driver == "dummy" || driver == "evdev")) {
@@ -94,7 +94,7 @@ Vector2Int Window::PictureSize() const {
     return Mode() == WindowMode::Borderless && _borderlessSize.x > 0 ? _borderlessSize : Size();
 }
 
-// Where a window can be seen whole: its frame takes some of the display, too.
+// The area in which a whole window can be seen; its frame takes up some of the display too.
 static SDL_Rect RoomFor(SDL_Window* window) {
     int top, left, bottom, right;
     SDL_Rect room{};
@@ -110,7 +110,7 @@ static void Place(SDL_Window* window, Vector2Int size) {
     SDL_SetWindowPosition(window, room.x + (room.w - size.x) / 2, room.y + (room.h - size.y) / 2);
 }
 
-// The desktop adds the frame after the window has got its place.
+// The desktop adds the frame once the window is in place.
 void Window::StayOnDisplay() {
     if (Mode() != WindowMode::Windowed) return;
     SDL_Rect room = RoomFor(_window);
@@ -222,7 +222,7 @@ void Window::FollowCursor() {
 }
 
 void Window::Present() {
-    // No display sets the pace then.
+    // There is no display to set the pace.
     if (IsMinimized()) return SDL_Delay(20);
     GpuScope gpu;
     Screen::CopyToWindow(Size());

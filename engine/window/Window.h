@@ -1,5 +1,5 @@
-// The window: it shows what the peer's cameras drew, and brings the real keyboard, mouse, gamepads and touch
-// screen to Input. A program has one.
+// The window shows what the peer's cameras drew, and connects the real keyboard, mouse, gamepads and touch
+// screen to Input. There is one per program.
 #pragma once
 
 #include "engine/math/Vector.h"
@@ -21,32 +21,32 @@ struct DisplayMode {
     bool operator==(const DisplayMode&) const = default;
 };
 
-// A borderless window covers the desktop and leaves its resolution; an exclusive one changes it.
+// A borderless window covers the desktop and keeps its resolution; an exclusive one changes it.
 enum class WindowMode : uint8_t { Windowed, Borderless, Exclusive };
 
 class Window {
 public:
-    // Opens it for the current peer, which also gets the graphics device. Throws GraphicsError where there is
-    // no display or driver.
+    // Opens it for the current peer, which also gets the graphics device. Throws GraphicsError if there is no
+    // display or driver.
     static Window& Open(const std::string& title, Vector2Int size = {1280, 720});
-    static Window* Current(); // none for a peer without one
+    static Window* Current(); // null for a peer without one
 
     Vector2Int Size() const;        // in pixels
-    Vector2Int PictureSize() const; // of what is drawn; a borderless window may show it larger or smaller
+    Vector2Int PictureSize() const; // of what is drawn; a borderless window can show it larger or smaller
     WindowMode Mode() const;
     void SetMode(WindowMode mode, DisplayMode picture);
     std::vector<DisplayMode> DisplayModes() const; // that the display offers
     DisplayMode Desktop() const;
-    void SetSwapInterval(int interval); // 0: as fast as it goes, 1: with the display, 2: every other time
+    void SetSwapInterval(int interval); // 0: as fast as possible, 1: with the display, 2: every other time
     bool HasFocus() const;
     bool IsMinimized() const;
 
-    // A player clicks its close button, which ends the program unless somebody has a question first.
+    // Raised when a player clicks the close button. The program ends unless somebody has a question first.
     static Event<bool&>& CloseAsked();
     static void ClickClose();
 
-    // Everything that happened since the last call. The frame's input step does this; what is not for input
-    // goes to `eventReceived`.
+    // Everything that happened since the last call. The frame's input step calls it; events that aren't input
+    // go to `eventReceived`.
     void PollEvents(const std::function<void(const SDL_Event&)>& handler);
     Event<const SDL_Event&> eventReceived;
 
@@ -62,7 +62,7 @@ private:
     friend struct WindowHooks;
 
     SDL_Window* _window;
-    Vector2Int _borderlessSize; // of the picture; 0: as the window's
+    Vector2Int _borderlessSize; // of the picture; 0: same as the window's
     std::unique_ptr<RealDevices> _devices;
     std::string _clipboard; // as other programs know it
 };

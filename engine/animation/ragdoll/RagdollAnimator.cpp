@@ -49,9 +49,9 @@ Vector3 AsVector(Quaternion turn) {
     return axis * (DeltaAngle(0, degrees) * DegToRad);
 }
 
-// The speed that a spring with a damper gives a body within this step. `way` leads to where the spring will
-// pull at the end of it, `speed` is how fast that place moves. All is taken as it will be at the end of the
-// step, so that no strength makes it swing by itself.
+// The speed that a damped spring gives a body within this step. `way` leads to where the spring will pull at
+// the end of the step, `speed` is how fast that place moves. Everything is taken as it will be at the end of
+// the step, so that no strength makes it swing by itself.
 Vector3 Pull(Vector3 now, Vector3 way, Vector3 speed, float alpha, float damping) {
     float slack = 1 - alpha;
     float inertia = slack * slack, spring = alpha * alpha, damper = 2 * damping * alpha * slack;
@@ -151,8 +151,8 @@ void RagdollAnimator::BeforeStep() {
                                     [&] { modifier->Modify(profile, bone, Time::FixedDelta); });
         if (forceTargetPose) profile = {1, 1, 1, 1};
 
-        // The target moves, and so may the body without a speed of its own: objects take along what is below
-        // them. Speeds are those of the centre of mass. What jumped has none.
+        // The target moves, and the body can too without a speed of its own, as objects take along what is
+        // below them. Speeds are those of the centre of mass. Whatever jumped has none.
         Vector3 center = body.Rotation().Inverse() * (body.CenterOfMass() - body.Position());
         auto speedOf = [&](const RagdollBone::Pose& from, const RagdollBone::Pose& to) {
             return (to.position + to.rotation * center - from.position - from.rotation * center) /
@@ -170,7 +170,7 @@ void RagdollAnimator::BeforeStep() {
                                      spin, profile.rotationAlpha * blend, profile.rotationDampingRatio));
     }
 
-    // Limp joints keep their friction, and let the bodies come to rest.
+    // Limp joints keep their friction, so that the bodies come to rest.
     for (const RagdollBindings::Bone& each : bound) {
         if (!each.joint) continue;
         each.joint->drive = {each.power.spring * blend, each.power.damper, each.power.maxForce};
@@ -200,8 +200,8 @@ void RagdollAnimator::TakeAnimation() {
                 FromBody(bone.animated->transform.Position(), bone.animated->transform.Rotation());
 }
 
-// A driven body is shown as it was seen from the animator's object, which has moved on since the last physics
-// step; a limp one where it lies. Bones without a body relax when it is limp.
+// A driven body is shown where it was relative to the animator's object, which has moved on since the last
+// physics step; a limp one where it lies. Bones without a body relax in a limp one.
 void RagdollAnimator::ShowBodies() {
     float blend = forceTargetPose ? 1 : Clamp01(masterBlend);
     if (blend < 1)

@@ -1,9 +1,9 @@
 // Makes a physical skeleton follow an animated one, and shows the result: a body that gives way when it is
-// pushed, falls limp and gets up again.
+// pushed, goes limp and gets up again.
 //
-// Before each physics step every bone's body is drawn to its last animated pose, by a profile, and its joint
-// to the animated angle, by the power of RagdollSettings. After each frame's animation the animator's bones
-// are turned as the bodies are.
+// Before each physics step, every bone's body is pulled to its last animated pose, as hard as its profile
+// says, and its joint to the animated angle, with the power from RagdollSettings. After each frame's
+// animation, the animator's bones are turned as the bodies are.
 #pragma once
 
 #include "engine/animation/Animator.h"
@@ -12,20 +12,20 @@
 
 struct RagdollBone {
     HumanBone bone;
-    Ref<GameObject> animated; // the bone that is seen
+    Ref<GameObject> animated; // the visible bone
     Ref<Rigidbody> body;
     Ref<ConfigurableJoint> joint;
-    int parent = -1; // the bone that the joint holds on to
+    int parent = -1; // the bone that its joint is attached to
 
     struct Pose {
         Vector3 position;
         Quaternion rotation;
     };
-    Pose animatedPose;    // seen from the animator's object
+    Pose animatedPose;    // relative to the animator's object
     Pose target;          // the same in the world, in the last physics step
-    Pose before, now;     // of the body around that step, seen from the animator's object
+    Pose before, now;     // of the body around that step, relative to the animator's object
     Pose left;            // where the body then was in the world
-    BoneProfile from, to; // of the former profile and the present one
+    BoneProfile from, to; // of the previous profile and the current one
 };
 
 // For components on the ragdoll's object that change how a bone follows, in each physics step.
@@ -43,7 +43,7 @@ public:
     Ref<Animator> animator;
     float masterBlend = 1;        // 0: limp; 1: driven fully
     float transitionTime = 0.25f; // seconds from one profile to the next
-    bool forceTargetPose = false; // bodies are put to their animated poses, whatever pushes them
+    bool forceTargetPose = false; // bodies are forced into their animated poses, whatever pushes them
 
     const std::shared_ptr<AnimationProfile>& Profile() const { return _profile; }
     void SetProfile(std::shared_ptr<AnimationProfile> profile);
@@ -72,6 +72,6 @@ private:
     void ShowBodies();
 
     std::shared_ptr<AnimationProfile> _profile;
-    float _transition = 1; // how far the way to the present profile is done, 0..1
+    float _transition = 1; // progress towards the current profile, 0..1
     std::vector<RagdollBone> _bones;
 };

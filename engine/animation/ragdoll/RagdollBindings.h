@@ -1,5 +1,5 @@
-// Knows the bones of a physical skeleton: the bodies below its object that have the names of bones, with the
-// joints on them. At rest they stand as the animated skeleton does at rest, and have the same axes.
+// The bones of a physical skeleton: the bodies below its object that are named after bones, and their joints.
+// At rest they match the animated skeleton at rest, and have the same axes.
 #pragma once
 
 #include "engine/animation/HumanBone.h"
@@ -12,11 +12,11 @@ public:
     struct Bone {
         HumanBone bone;
         Ref<Rigidbody> body;
-        Ref<ConfigurableJoint> joint; // none on the hips
+        Ref<ConfigurableJoint> joint; // null on the hips
         JointDrive power;             // of the joint when it is fully driven
     };
 
-    // Parents first. They are looked for when someone first asks, which must be before they move.
+    // Parents first. They are looked up on the first call, which must be before they move.
     std::vector<Bone>& Bones();
 
 private:

@@ -11,8 +11,8 @@
 #include <string>
 #include <vector>
 
-// How strongly a bone's body is drawn to its place in the world: 0 not at all, 1 all the way in one physics
-// step. A damping ratio of 1 gets there without swinging; less is livelier.
+// How strongly a bone's body is pulled to its place in the world: 0 is not at all, 1 all the way in one
+// physics step. A damping ratio of 1 gets there without swinging; less is livelier.
 struct BoneProfile {
     float positionAlpha = 0, positionDampingRatio = 1;
     float rotationAlpha = 0, rotationDampingRatio = 1;

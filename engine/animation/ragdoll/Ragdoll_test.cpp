@@ -72,7 +72,7 @@ TEST_CASE("a driven body stands as it is animated, and comes back after a push")
     CHECK(farthest < 0.4f);
     CHECK(Distance(room.Seen(HumanBone::Head), room.Animated(HumanBone::Head)) < 0.02f);
 
-    // It is seen to keep up with a body that moves.
+    // What is seen keeps up with a moving body.
     for (int frame = 0; frame < 30; ++frame) {
         room.crew.transform.SetPosition({0, 0, float(frame) * 0.08f});
         room.Run(1.0 / 60);
@@ -113,7 +113,7 @@ TEST_CASE("a limp body falls, lies still, and gets up again") {
     room.Run(0.5);
     CHECK(Distance(room.Seen(HumanBone::Head), room.Animated(HumanBone::Head)) < 0.02f);
 
-    // A bone that code holds goes exactly where the animation is.
+    // A bone held by code goes exactly where the animation is.
     room.Body(HumanBone::LeftHand).SetKinematic(true);
     room.Run(0.1);
     CHECK(Distance(room.Body(HumanBone::LeftHand).Position(), room.Animated(HumanBone::LeftHand)) < 0.002f);

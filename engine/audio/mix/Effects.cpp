@@ -48,7 +48,7 @@ void PassFilter::Process(float* samples, int frames, int channel) {
 
 namespace {
 
-// A point between two samples of a ring, `delay` samples before `at`. The ring's size is a power of two.
+// The value between two samples of a ring, `delay` samples before `at`. The ring's size is a power of two.
 float Behind(const std::vector<float>& ring, size_t at, float delay) {
     int whole = int(delay);
     size_t mask = ring.size() - 1, index = at - size_t(whole);
@@ -106,7 +106,7 @@ void Chorus::Clear() {
 }
 
 void Chorus::Process(const ChorusSettings& settings, float* const* channels, int channelCount, int frames) {
-    // Three voices, a quarter turn apart, whose delay sways; within a block it moves in a straight line.
+    // Three voices, a quarter turn apart, whose delays sway; within a block they move linearly.
     float center = Clamp(settings.delay, 0.1f, 100.0f) * (SampleRate / 1000.0f);
     _phase = Repeat(_phase + settings.rate * float(frames) / SampleRate, 1);
     std::array<float, 3> from = _delays, step;
@@ -140,13 +140,13 @@ void Distort(float level, float* samples, int frames) {
 // Room reverb
 
 namespace {
-// Lengths without a common measure, in samples: 18 to 45 ms.
+// Lengths without a common factor, in samples: 18 to 45 ms.
 constexpr size_t LineLengths[] = {887, 1021, 1181, 1321, 1487, 1693, 1907, 2153};
 constexpr size_t DiffuserLengths[] = {113, 167, 241, 353};
 
 float FromMillibels(int level) { return level <= -10000 ? 0 : Pow(10, float(level) / 2000); }
 
-// For a filter y += (1 - a) (x - y): the `a` that lets through `gain` at a frequency.
+// For a filter y += (1 - a) (x - y): the `a` that lets `gain` of a frequency through.
 float Damping(float gain, float frequency) {
     if (gain >= 0.999f) return 0;
     float power = Max(gain * gain, 1e-6f);
@@ -185,12 +185,12 @@ void RoomReverb::Apply(const ReverbSettings& s) {
         _damping[i] = Damping(Pow(10, -3 * seconds * (1 / highDecay - 1 / decay)), s.hfReference);
         energy += _feedback[i] * _feedback[i] / Lines;
     }
-    // A long decay must not be louder as a whole than a short one.
+    // A long decay must not be louder overall than a short one.
     _lateTarget = room * FromMillibels(s.reverb) * Sqrt(1 - energy);
 }
 
 void RoomReverb::AllPass::Process(float* samples, int frames, float amount) {
-    // Each place of the ring is read once and then written, so that runs up to its end need no order.
+    // Each place in the ring is read before it is written, so order doesn't matter within a run up to its end.
     for (int done = 0; done < frames;) {
         int run = std::min(frames - done, int(line.size() - at));
         float *delayed = line.data() + at, *x = samples + done;
@@ -243,7 +243,7 @@ void RoomReverb::Process(const ReverbSettings& settings, const float* in, float*
     }
     _input = input;
 
-    // Early reflections: the nearest walls, each heard by one ear more than by the other.
+    // Early reflections from the nearest walls, each louder in one ear than in the other.
     if (_early > 0 || _earlyTarget > 0) {
         static constexpr float delays[] = {0, 0.0071f, 0.0127f, 0.0211f};
         static constexpr float gains[] = {0.7f, -0.5f, 0.4f, -0.3f};
@@ -262,7 +262,7 @@ void RoomReverb::Process(const ReverbSettings& settings, const float* in, float*
     float level = _late, step = (_lateTarget - _late) / float(frames);
     _late = _lateTarget;
     for (int done = 0; done < frames;) {
-        // As far as no line reaches its end.
+        // Up to where the first line reaches its end.
         size_t run = size_t(frames - done);
         for (size_t l = 0; l < Lines; ++l) run = std::min(run, _lines[l].size() - _at[l]);
         float* line[Lines];
@@ -270,7 +270,7 @@ void RoomReverb::Process(const ReverbSettings& settings, const float* in, float*
 
         for (size_t l = 0; l < Lines; l += 4) Damp(line + l, run, l);
 
-        // All lines are mixed into each other without loss: each gives a quarter of their sum away.
+        // All lines are mixed into each other without loss: a quarter of their sum is taken from each.
         const float* fresh = smeared + done;
         float even[BlockFrames], odd[BlockFrames];
 #pragma clang loop vectorize(assume_safety)

@@ -1,5 +1,5 @@
-// The building blocks that change a stream of samples: plain signal processing, without knowledge of sources
-// or scenes. Each works on blocks of up to BlockFrames samples and keeps what it needs from block to block.
+// The building blocks that change a stream of samples: plain signal processing that knows nothing about
+// sources or scenes. Each works on blocks of up to BlockFrames samples and keeps what it needs in between.
 #pragma once
 
 #include "engine/audio/Reverb.h"
@@ -35,14 +35,14 @@ struct EchoSettings {
 
 class Echo {
 public:
-    explicit Echo(float delay); // the longest one expected; longer ones take memory when they come
+    explicit Echo(float delay); // the longest one expected; longer ones allocate memory
     void Clear();
     void Process(const EchoSettings& settings, float* const* channels, int channelCount, int frames);
 
 private:
     std::array<std::vector<float>, 2> _lines;
     size_t _at = 0;
-    float _delay = 0; // samples; glides, so that a change bends the tone in place of clicking
+    float _delay = 0; // samples; glides, so that a change bends the tone instead of clicking
 };
 
 struct ChorusSettings {
@@ -68,12 +68,12 @@ private:
 
 void Distort(float level, float* samples, int frames); // level 0..1
 
-// Adds a room's sound: early reflections from a few taps, then eight delay lines that feed each other.
+// Adds a room's sound: early reflections from a few taps, then eight delay lines that feed into each other.
 class RoomReverb {
 public:
     RoomReverb();
     void Clear();
-    // `right` may be none.
+    // `right` can be null.
     void Process(const ReverbSettings& settings, const float* in, float* left, float* right, int frames);
 
 private:

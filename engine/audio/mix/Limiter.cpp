@@ -15,8 +15,8 @@ void Limiter::Process(float* stereo, int frames) {
     }
 }
 
-// By the end of the stretch that is let out next, the level must suit it and the one behind it, and lie on the way
-// down to what the later ones allow.
+// By the end of the stretch that is let out next, the level must suit both it and the one after it, and be on
+// the way down to what the later ones allow.
 void Limiter::AimAtNextStretch() {
     constexpr float RisePerSecond = 2;
     int heard = _at / Stretch - 1;

@@ -1,5 +1,5 @@
-// Turns the whole mix down for a moment where it would be too loud for the sound card. It hears everything some
-// milliseconds before it lets it out, so it can do so gently.
+// Turns the whole mix down for a moment where it would be too loud for the sound card. It hears everything a
+// few milliseconds before letting it out, so it can do so gently.
 #pragma once
 
 #include <array>
@@ -12,7 +12,7 @@ public:
     void Process(float* stereo, int frames);
 
 private:
-    static constexpr int Stretches = 5, Stretch = Delay / Stretches; // for each of which one level is allowed
+    static constexpr int Stretches = 5, Stretch = Delay / Stretches; // each has one allowed level
     void AimAtNextStretch();
 
     std::array<float, 2 * Delay> _held{}; // heard, but not yet let out

@@ -6,8 +6,8 @@
 #include <doctest/doctest.h>
 #include <vector>
 
-TEST_CASE("what is too loud for the card is turned down before it comes, and never cut") {
-    // A steady level with three peaks: alone, as the last of many small ones, and for long.
+TEST_CASE("sound too loud for the card is turned down before it comes, and never clipped") {
+    // A steady level with three peaks: one alone, one after many small ones, and a long one.
     constexpr int Frames = 2 * SampleRate;
     std::vector<float> stereo(2 * Frames, 0.1f);
     auto left = [&](int frame) -> float& { return stereo[size_t(2 * frame)]; };
@@ -28,6 +28,6 @@ TEST_CASE("what is too loud for the card is turned down before it comes, and nev
     CHECK(peak <= Limiter::Ceiling * 1.0001f);
     CHECK(peak > Limiter::Ceiling * 0.99f);
     CHECK(jump < 0.01f);
-    CHECK(left(10'000 + Limiter::Delay) < -0.8f); // the peak itself, not what is beside it
+    CHECK(left(10'000 + Limiter::Delay) < -0.8f); // the peak itself, not the samples beside it
     CHECK(left(29'900) == doctest::Approx(0.1));  // half a second later nothing is left of it
 }

@@ -6,11 +6,11 @@
 #include <emmintrin.h>
 
 namespace {
-constexpr float Neutral = 20000; // a low-pass from here on changes nothing
+constexpr float Neutral = 20000; // from here up, a low-pass changes nothing
 constexpr int TailFrames = SampleRate / 10;
 constexpr float Quiet = 1e-4f; // -80 dB
 
-// Numbers next to zero take the processor a hundred times as long.
+// Denormal numbers are a hundred times slower to compute with.
 class FlushTinyNumbers {
 public:
     FlushTinyNumbers() { _mm_setcsr(_before | 0x8040); }
@@ -26,14 +26,14 @@ float Peak(const float* samples, int frames) {
     return peak;
 }
 
-// Adds samples at a level that moves in a straight line.
+// Adds samples at a level that changes linearly.
 void AddGliding(float* to, const float* samples, int frames, float from, float target) {
     if (from == 0 && target == 0) return;
     float step = (target - from) / float(frames);
     for (int i = 0; i < frames; ++i) to[i] += samples[i] * (from + step * float(i));
 }
 
-// Where a filter is to be after this block, on its way to where it should be.
+// Where a filter should be after this block, on its way to its target.
 float Glide(float cutoff, float target) {
     float ratio = target / cutoff;
     if (ratio > 0.9f && ratio < 1.1f) return target;
@@ -44,7 +44,7 @@ float Glide(float cutoff, float target) {
 void Mixer::SetFrame(MixFrame frame) {
     for (VoiceFrame& voice : frame.voices) voice.voice->Prepare(voice.settings);
 
-    // What the mixer no longer uses comes back in `frame` and is freed here, not on the audio thread.
+    // Whatever the mixer no longer uses comes back in `frame` and is freed here, not on the audio thread.
     std::scoped_lock lock(_mutex);
     std::swap(_next, frame);
     _hasNext = true;
@@ -77,7 +77,7 @@ void Mixer::ChooseHeard() {
     _heard.assign(count, 1);
     if (count <= HeardVoices) return;
 
-    // By priority; among equals, the louder one.
+    // By priority; among equals, the louder one first.
     _order.clear();
     for (size_t i = 0; i < count; ++i) {
         const VoiceSettings& settings = _frame.voices[i].settings;
@@ -116,7 +116,7 @@ double StepOf(const Playback& playback, const VoiceSettings& settings) {
     return double(settings.pitch) * playback.clip->frequency / SampleRate;
 }
 
-// How many of the coming frames pass before the playback begins.
+// How many of the coming frames pass before the playback starts.
 int64_t Wait(const Playback& playback, int64_t clock) {
     return std::max<int64_t>(playback.startClock - clock, 0);
 }
@@ -154,7 +154,7 @@ void Mixer::Play(VoiceFrame& frame, bool heard, int frames) {
     const VoiceSettings& settings = frame.settings;
     float wanted = heard && !settings.held ? settings.Loudness() : 0;
 
-    // Nothing to hear: only time passes, and if it is held, not even that.
+    // Nothing to hear: only time passes, or not even that if it is paused.
     if (wanted == 0 && voice._loudness == 0 && (settings.held || settings.callbacks.empty())) {
         Advance(frame, frames);
         voice._sounding = !voice.silent;
@@ -168,7 +168,7 @@ void Mixer::Play(VoiceFrame& frame, bool heard, int frames) {
     ApplyEffects(frame, source);
     MixInto(*_buses[size_t(settings.group)], frame, heard && !settings.held, source);
 
-    // After the last clip the effects ring until nothing is heard for a while.
+    // After the last clip, the effects ring until nothing has been heard for a while.
     bool quiet = !plays && Peak(source.samples[0], frames) < Quiet &&
                  (source.channels == 1 || Peak(source.samples[1], frames) < Quiet);
     voice._quietFrames = quiet ? voice._quietFrames + frames : 0;
@@ -193,7 +193,7 @@ bool Mixer::ReadPlaybacks(VoiceFrame& frame, Source& source) {
         if (playback->ended) continue;
         int64_t wait = Wait(*playback, _clock);
         if (playback->clip && wait < source.frames) {
-            // A sound whose data is still on its way waits for it, unless others count on its time.
+            // A sound whose data is still being made waits for it, unless it has to start on time.
             bool late = playback->clip->ready == 0 && playback->clip->isComing && !playback->exact;
             if (!late) ReadClip(*playback, frame.settings, int(wait), source);
         }
@@ -204,7 +204,7 @@ bool Mixer::ReadPlaybacks(VoiceFrame& frame, Source& source) {
 }
 
 namespace {
-// How much each of four samples in a row counts at a point between the middle two, 0 <= t < 1.
+// How much each of four consecutive samples counts at a point between the middle two, 0 <= t < 1.
 __m128 Weights(float t) {
     const __m128 cubic = _mm_setr_ps(-0.5f, 1.5f, -1.5f, 0.5f), square = _mm_setr_ps(1, -2.5f, 2, -0.5f);
     const __m128 linear = _mm_setr_ps(-0.5f, 0, 0.5f, 0), fixed = _mm_setr_ps(0, 1, 0, 0);
@@ -226,7 +226,7 @@ void Mixer::ReadClip(Playback& playback, const VoiceSettings& settings, int offs
         return MoveTo(playback, start + step * count, loops);
     }
 
-    // Fades over this block where a sound is cut off, or begins in its middle.
+    // Fades over this block where a sound is cut off, or starts in the middle.
     const int16_t* data = clip.samples.data();
     float level = playback.volume / 32768, levelStep = 0;
     bool inMiddle =
@@ -239,7 +239,7 @@ void Mixer::ReadClip(Playback& playback, const VoiceSettings& settings, int offs
     }
     playback.state = Playback::Begun;
 
-    // Any frame of the clip, also before its start and behind its end.
+    // Any frame of the clip, even before its start and past its end.
     auto at = [&](int64_t index, int channel) -> float {
         if (index < 0 || index >= length) {
             if (!loops) return 0;
@@ -284,7 +284,7 @@ void Mixer::ApplyEffects(VoiceFrame& frame, Source& source) {
     int frames = source.frames, channels = source.channels;
     float* samples[2] = {source.samples[0], source.samples[1]};
 
-    // What begins anew begins without the remains of the last sound.
+    // A voice that starts again starts without remains of its last sound.
     if (!voice._sounding) {
         voice._lowPass.Reset();
         voice._highPass.Reset();
@@ -317,7 +317,7 @@ void Mixer::ApplyEffects(VoiceFrame& frame, Source& source) {
         }
     }
 
-    // An effect that is switched on begins without the remains of the last time.
+    // An effect that is switched on starts without remains of the last time.
     auto begins = [](bool& on, bool wanted) { return std::exchange(on, wanted) != wanted && wanted; };
     if (begins(voice._chorusOn, settings.chorus.has_value())) voice._chorus->Clear();
     if (begins(voice._echoOn, settings.echo.has_value())) voice._echo->Clear();
@@ -338,7 +338,7 @@ void Mixer::MixInto(Bus& bus, VoiceFrame& frame, bool heard, Source& source) {
     const VoiceSettings& settings = frame.settings;
     int frames = source.frames;
 
-    // The source's own volume first: it counts for whoever reads its samples.
+    // The source's own volume first: it also applies to whoever reads its samples.
     float from = voice._sounding ? voice._volume : settings.volume;
     float step = (settings.volume - from) / float(frames);
     for (int c = 0; c < source.channels; ++c) {
@@ -370,7 +370,7 @@ void Mixer::MixGroups(int frames) {
         const GroupFrame& group = _frame.groups[g];
         Bus& bus = *_buses[g];
 
-        // The listener's room sounds in one group, with all that is sent there from below.
+        // The listener's room is heard in one group, with everything that is sent there from below.
         if (int(g) == _frame.roomGroup) {
             bool isSilent = _frame.room.IsSilent();
             if (!isSilent && Peak(bus.room, frames) > Quiet)

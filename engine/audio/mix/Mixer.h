@@ -1,11 +1,11 @@
-// Mixes all sources to one stereo stream. Whoever needs samples pulls them: the sound card's thread, or a
-// test.
+// Mixes all sources into one stereo stream. Samples are pulled by whoever needs them: the sound card's
+// thread, or a test.
 //
-// The main thread hands over a whole MixFrame each frame, so that changes of one frame are heard together. A
-// lock is held only to exchange the two. Levels glide from block to block; starts and loops are exact to the
-// sample.
+// The main thread hands over a whole MixFrame each frame, so that all changes of a frame are heard together.
+// A lock is held only to swap the old frame for the new. Levels glide from block to block; starts and loops
+// are exact to the sample.
 //
-// Everything that plays moves on with the audio clock. Only the 64 most important voices are heard.
+// Everything that plays advances with the audio clock. Only the 64 most important voices are heard.
 #pragma once
 
 #include "engine/audio/mix/Voice.h"
@@ -18,10 +18,10 @@ public:
 
     void SetFrame(MixFrame frame);
 
-    // Fills `frames` pairs of samples. Without a place for them, only time passes.
+    // Fills `frames` pairs of samples. If `stereo` is null, only time passes.
     void Render(float* stereo, int frames);
 
-    int64_t Clock() const { return _clock; } // in samples, since the beginning
+    int64_t Clock() const { return _clock; } // in samples, since the start
     RecentSamples output;
 
 private:
@@ -54,7 +54,7 @@ private:
     std::vector<std::pair<float, uint32_t>> _order; // of voices, when there are too many
     std::vector<uint8_t> _heard;
     RoomReverb _room;
-    int _roomTail = 0; // frames until it has died away
+    int _roomTail = 0; // frames until it has faded
 
     std::mutex _mutex;
     MixFrame _next;

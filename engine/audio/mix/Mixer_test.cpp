@@ -27,7 +27,7 @@ VoiceFrame MakeVoice(const std::shared_ptr<ClipData>& clip, int64_t start = 0, d
     return voice;
 }
 
-// What comes out on the left. The pieces are odd, as a sound card may ask for them.
+// The left channel's output. The odd block size is what a sound card may ask for.
 std::vector<float> Render(Mixer& mixer, int frames) {
     std::vector<float> stereo(size_t(frames) * 2), left;
     for (int done = 0; done < frames; done += 611)
@@ -90,7 +90,7 @@ TEST_CASE("a clip takes the same time whether it is heard or not") {
     CHECK(ends[1] == 8300);
 }
 
-TEST_CASE("low-pass and high-pass keep one side of the cutoff") {
+TEST_CASE("low-pass and high-pass keep their side of the cutoff") {
     struct {
         float lowPass, highPass, hertz, low, high; // how much of the tone is left
     } cases[] = {{1000, 10, 100, 0.97f, 1.03f}, {1000, 10, 1000, 0.68f, 0.74f},
@@ -109,7 +109,7 @@ TEST_CASE("low-pass and high-pass keep one side of the cutoff") {
     }
 }
 
-TEST_CASE("an echo comes back after its delay, weaker each time") {
+TEST_CASE("an echo returns after its delay, weaker each time") {
     auto click = MakeClip(100, [](int i) { return i == 0 ? 0.5f : 0; });
     auto heard = RenderWith(click, 48000, [](VoiceSettings& settings) {
         settings.echo = EchoSettings{.delay = 250, .decayRatio = 0.5f, .wetMix = 0.8f, .dryMix = 0.5f};
@@ -152,9 +152,9 @@ TEST_CASE("a room rings as long as its numbers say") {
         CAPTURE(room.decayTime);
         auto heard = RenderWith(burst, int(SampleRate * (room.decayTime + 1)), [&](VoiceSettings& settings) {
             settings.reverb = room;
-            settings.lowPass = 1000; // high tones die sooner
+            settings.lowPass = 1000; // high tones fade sooner
         });
-        // Between a tenth and a half of its time it sinks by 24 dB.
+        // Between a tenth and half of its decay time it drops by 24 dB.
         size_t early = size_t(SampleRate * (0.1f + 0.1f * room.decayTime)),
                late = early + size_t(SampleRate * 0.4f * room.decayTime);
         size_t window = size_t(SampleRate * room.decayTime / 10);
@@ -165,14 +165,14 @@ TEST_CASE("a room rings as long as its numbers say") {
     }
 }
 
-TEST_CASE("the 64 most important voices are heard, the others go on in silence") {
+TEST_CASE("the 64 most important voices are heard, the others carry on in silence") {
     auto steady = MakeClip(48000, [](int) { return 0.01f; });
     Mixer mixer;
     std::vector<VoiceFrame> voices;
     for (int i = 0; i < 70; ++i) {
         voices.push_back(MakeVoice(steady));
         voices.back().settings.priority = i < 6 ? 10 : 128;
-        voices.back().settings.volume = i < 6 ? 0.5f : i < 20 ? 0.2f : 1; // of equals the louder ones win
+        voices.back().settings.volume = i < 6 ? 0.5f : i < 20 ? 0.2f : 1; // among equals, the louder ones win
     }
     auto hand = [&] {
         MixFrame frame;

@@ -1,5 +1,5 @@
-// What the mixer plays. The main thread describes it anew for each frame; the mixer only reads the
-// description and keeps its own state beside it.
+// What the mixer plays. The main thread describes it afresh for each frame; the mixer only reads the
+// description and keeps its own state separately.
 #pragma once
 
 #include "engine/audio/mix/Effects.h"
@@ -9,25 +9,25 @@
 #include <memory>
 #include <optional>
 
-// The samples of a clip, interleaved. The first `ready` frames can be played; the rest is still being made.
+// The samples of a clip, interleaved. The first `ready` frames can be played; the rest are still being made.
 struct ClipData {
     int frequency = SampleRate;
     int channels = 1;
     int64_t frames = 0;
     std::vector<int16_t> samples;
-    bool isComing = false; // somebody makes the samples; otherwise they stay away
+    bool isComing = false; // the samples are being made; otherwise they will never come
     std::atomic<int64_t> ready = 0;
     std::atomic<bool> failed = false;
 };
 
-// One clip on its way through a source. The main thread makes it and may stop it; the mixer moves it on.
+// One clip being played by a source. The main thread creates it and can stop it; the mixer advances it.
 struct Playback {
-    std::shared_ptr<const ClipData> clip; // none: silence without end, for callbacks to fill
+    std::shared_ptr<const ClipData> clip; // null: endless silence, for callbacks to fill
     int64_t startClock = 0;               // in samples of the audio clock
-    bool exact = false;                   // begins at its time even when its data is late
-    bool isLayer = false;                 // laid over the source's clip: never loops
+    bool exact = false;                   // starts on time even if its data is late
+    bool isLayer = false;                 // played over the source's clip: never loops
     float volume = 1;
-    bool isStopped = false; // for the main thread; it counts from the next frame on
+    bool isStopped = false; // for the main thread; takes effect from the next frame
 
     enum { New, Late, Begun } state = New; // for the mixer; late: its time came before its data
     std::atomic<bool> stopped = false;
@@ -41,7 +41,7 @@ using SampleCallback = std::function<void(float* samples, int frames, int channe
 // How a source sounds in a frame.
 struct VoiceSettings {
     int priority = 128; // 0 is the most important
-    bool held = false;  // by a pause
+    bool held = false;  // paused
     bool loop = false;
     float pitch = 1;
     float volume = 1;
@@ -61,17 +61,17 @@ struct VoiceSettings {
     float Loudness() const;
 };
 
-// The most recent samples of something, to be read by any thread.
+// The most recent samples of something, readable from any thread.
 class RecentSamples {
 public:
     static constexpr size_t Count = 1024;
     void Write(const float* samples, int frames, int channel);
     void Advance(int frames) { _at.store(_at + size_t(frames), std::memory_order_release); }
-    // The last ones, oldest first.
+    // The latest ones, oldest first.
     void Read(float* samples, size_t count, int channel) const;
 
 private:
-    static constexpr size_t Size = 2048; // a reader has time before they are written over
+    static constexpr size_t Size = 2048; // a reader has time before they are overwritten
     std::array<std::array<std::atomic<float>, Size>, 2> _samples{};
     std::atomic<size_t> _at = 0;
 };
@@ -80,7 +80,7 @@ private:
 class Voice {
 public:
     RecentSamples recent;
-    std::atomic<bool> silent = true; // nothing plays and nothing rings any more
+    std::atomic<bool> silent = true; // nothing is playing or ringing any more
 
 private:
     friend class Mixer;
@@ -118,6 +118,6 @@ struct GroupFrame {
 struct MixFrame {
     std::vector<VoiceFrame> voices;
     std::vector<GroupFrame> groups{1};
-    ReverbSettings room; // where the listener is
-    int roomGroup = 0;   // where that is heard
+    ReverbSettings room; // of the listener's place
+    int roomGroup = 0;   // where that reverb is heard
 };

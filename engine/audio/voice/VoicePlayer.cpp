@@ -12,10 +12,10 @@ COMPONENT_CLASS(VoicePlayer) { type.Requires<AudioSource>(); }
 
 namespace {
 constexpr int PacketSamples = int(SampleRate * VoicePacket::Seconds);
-constexpr double Patience = 0.06;        // for packets that come late
-constexpr double LongestPause = 0.25;    // without any; then the voice has ended
-constexpr int64_t LongestGap = 3;        // packets that are bridged; more are left out
-constexpr size_t MostWaiting = 15;       // packets: beyond, the voice would lag behind
+constexpr double Patience = 0.06;        // for late packets
+constexpr double LongestPause = 0.25;    // without any packets; after that, the voice has ended
+constexpr int64_t LongestGap = 3;        // in packets; they are bridged, and longer gaps are skipped
+constexpr size_t MostWaiting = 15;       // packets; with more, the voice would lag behind
 constexpr size_t Lead = SampleRate / 25; // samples that the audio thread has before it needs them
 }
 
@@ -24,7 +24,7 @@ struct VoicePlayer::Samples {
     float samples[Size] = {};
     std::atomic<size_t> written = 0, read = 0;
 
-    // What nobody fetches is dropped.
+    // Samples that nobody fetches are dropped.
     void Write(const float* from, size_t count) {
         size_t at = written;
         if (at - read + count > Size) return;
@@ -91,7 +91,7 @@ void VoicePlayer::PlayNext() {
     int64_t missing = packet->first - _next;
     if (missing > LongestGap) missing = 0;
     _next = packet->first - missing + 1;
-    // A packet also tells roughly what was in the one before. What is lost farther back is guessed.
+    // A packet also holds a rough copy of the one before. Whatever was lost earlier is guessed.
     const uint8_t* sound = missing > 1 ? nullptr : packet->second.data();
     int size = missing > 1 ? 0 : int(packet->second.size());
     float samples[PacketSamples];

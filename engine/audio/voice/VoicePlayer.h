@@ -1,5 +1,5 @@
 // Plays a voice that arrives in packets, on the AudioSource of the same object. It puts them in order and
-// bridges those that are lost.
+// bridges lost ones.
 #pragma once
 
 #include "engine/audio/voice/VoiceRecorder.h"
@@ -17,7 +17,7 @@ class VoicePlayer : public Component {
 public:
     ~VoicePlayer() override;
 
-    static bool IsSound(std::span<const uint8_t> packet); // and not more than it may hold
+    static bool IsSound(std::span<const uint8_t> packet); // and no more than a packet can hold
 
     void Receive(VoicePacket packet);
     bool IsSpeaking() const { return _isSpeaking; }
@@ -35,10 +35,10 @@ private:
     AudioSource* _source = nullptr;
     std::shared_ptr<Samples> _samples;
     OpusDecoder* _decoder = nullptr;
-    std::map<int64_t, std::vector<uint8_t>> _waiting; // by number, without its new beginnings
+    std::map<int64_t, std::vector<uint8_t>> _waiting; // by number, which doesn't wrap around here
     bool _isSpeaking = false;
     int64_t _next = 0;
-    double _due = 0; // when the next one is to be played, in real time
+    double _due = 0; // when the next one is due, in real time
     double _lastArrival = 0;
     float _loudness = 0;
 };

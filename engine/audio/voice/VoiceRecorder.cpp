@@ -8,7 +8,7 @@
 
 namespace {
 constexpr int BitsPerSecond = 24000, ExpectedLoss = 12; // percent
-constexpr int PacketsAtOnce = 25;                       // what a long frame has held back beyond that is lost
+constexpr int PacketsAtOnce = 25;                       // any more that a long frame has held back are lost
 constexpr float QuietestSpeech = 0.004f, SpeechOverNoise = 3, NoiseRise = 1.002f;
 constexpr int PacketsAfterSpeech = 20;
 }
@@ -50,7 +50,7 @@ std::vector<VoicePacket> VoiceRecorder::Take(VoiceActivation activation, float v
     return packets;
 }
 
-// Louder than the room's own noise, or only just so.
+// Louder than the room's own noise, or was a moment ago.
 bool VoiceRecorder::IsSpeech(const std::vector<float>& samples) {
     double power = 0;
     for (float sample : samples) power += double(sample * sample);

@@ -1,8 +1,8 @@
-// What a player says, in pieces that fit into the smallest datagram:
+// Records what a player says, in pieces that fit into the smallest datagram:
 //
 //     for (VoicePacket& packet : recorder.Take(VoiceActivation::ByLevel, 1)) Send(packet);
 //
-// A VoicePlayer makes a voice of them again.
+// A VoicePlayer turns them back into a voice.
 #pragma once
 
 #include <cstdint>
@@ -19,7 +19,7 @@ struct VoicePacket {
     static constexpr double Seconds = 0.02;
     static constexpr size_t MaxBytes = 200;
 
-    uint16_t number; // counts on through pauses, and begins anew after the last
+    uint16_t number; // keeps counting through pauses, and wraps around
     std::vector<uint8_t> sound;
 };
 
@@ -30,7 +30,7 @@ public:
 
     // What was said since the last call.
     std::vector<VoicePacket> Take(VoiceActivation activation, float volume);
-    float Loudness() const { return _loudness; } // of what the others hear, 0..1
+    float Loudness() const { return _loudness; } // of what others hear, 0..1
 
 private:
     bool IsSpeech(const std::vector<float>& samples);
@@ -41,6 +41,6 @@ private:
     size_t _filled = 0;
     uint16_t _number = 0;
     float _noise = 0;    // of the room
-    int _speechLeft = 0; // packets that still go out after the last word
+    int _speechLeft = 0; // packets that are still sent after the last word
     float _loudness = 0;
 };

@@ -1,4 +1,4 @@
-// A voice on its way from a microphone to other ears.
+// A voice from the microphone to other players' ears.
 #include "engine/audio/voice/VoicePlayer.h"
 
 #include "engine/audio/Audio.h"
@@ -46,7 +46,7 @@ Heard Talk4Seconds(float loss, VoiceActivation activation = VoiceActivation::ByL
     Microphone::StandIn(LoadAsset(Json::Parse(Talk), static_cast<const AudioClip*>(nullptr)));
     VoiceRecorder recorder("");
     Random random(5);
-    std::vector<VoicePacket> late; // every tenth comes after the next
+    std::vector<VoicePacket> late; // every tenth arrives after the next one
     for (int frame = 0; frame < 240; ++frame) {
         for (VoicePacket& packet : recorder.Take(activation, 1)) {
             ++heard.packets;
@@ -67,7 +67,7 @@ Heard Talk4Seconds(float loss, VoiceActivation activation = VoiceActivation::ByL
 }
 }
 
-TEST_CASE("a voice is heard as it was spoken, through the loss of packets") {
+TEST_CASE("a voice is heard as it was spoken, even when packets are lost") {
     Heard whole = Talk4Seconds(0), lossy = Talk4Seconds(0.1f);
     CHECK(whole.packets < 110); // of 200: nothing is sent in the pauses
     CHECK(whole.largest < 120);
@@ -81,7 +81,7 @@ TEST_CASE("a voice is heard as it was spoken, through the loss of packets") {
     CHECK(Talk4Seconds(0, VoiceActivation::Off).packets == 0);
 }
 
-TEST_CASE("what is no sound, or too much of it, is not played") {
+TEST_CASE("packets that hold no sound, or too much of it, are not played") {
     Random random(1);
     int played = 0;
     for (int i = 0; i < 2000; ++i) {

@@ -82,7 +82,7 @@ void CrewMember::Frame(double seconds) {
     peer.Frame(seconds);
 }
 
-// One thread for each member but the first, which runs on the caller's.
+// One thread for each member except the first, which runs on the caller's.
 class CrewBase::Threads {
 public:
     void Run(const std::vector<std::unique_ptr<CrewMember>>& members, double seconds) {
@@ -93,9 +93,9 @@ public:
     }
 
 private:
-    // Sleeps while it waits: other tests need the processor.
+    // Sleeps while it waits, since other tests need the processor.
     struct Worker {
-        CrewMember* member = nullptr; // none: it ends
+        CrewMember* member = nullptr; // null: the thread ends
         double seconds = 0;
         WakeSignal begins, isDone;
         std::thread thread{[this] {
@@ -155,7 +155,7 @@ void CrewBase::Remove(CrewMember& member, bool crashes) {
 }
 
 void CrewBase::Frame() {
-    // Threads pay only when frames have something to do. The result is the same.
+    // Threads only pay off if frames have something to do. The result is the same.
     constexpr auto worthThreads = std::chrono::microseconds(200);
     auto start = std::chrono::steady_clock::now();
     if ((_busy || alwaysThreads) && _members.size() > 1)

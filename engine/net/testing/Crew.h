@@ -1,13 +1,13 @@
 // A host and its clients in one process, for tests: a whole session on a virtual clock, with the delays and
-// losses of real lines, and the same result in every run.
+// losses of real lines, and with the same result in every run.
 //
 //     Crew crew(1);                                       // a host alone
 //     auto& late = crew.Join({.delay = 0.08, .loss = 0.05});
 //     crew.RunUntil([&] { return late.InWorld(); }, 30);
-//     crew.Host().Do([&] { door->isOpen = true; });       // game code of that peer
+//     crew.Host().Do([&] { door->isOpen = true; });       // that peer's game code
 //
-// Each peer's frames may run on a thread of their own; what they send is exchanged between frames, when none
-// runs. Tests of the game derive their members from CrewMember and write Crew<Player>.
+// Each peer's frames can run on a thread of their own; data is exchanged between frames, when none are
+// running. Tests of the game derive their members from CrewMember and write Crew<Player>.
 #pragma once
 
 #include "engine/base/Log.h"
@@ -29,11 +29,11 @@ public:
         uint32_t seed = 1;
         MemoryNetwork* network = nullptr;
         Link link = {};
-        std::string host = {}; // the computer of a member that is gone; none: a new one
+        std::string host = {}; // the computer of a member that has left; empty: a new one
         bool realTime = false;
     };
 
-    // Where the hosts of later crews keep their files, and later clients theirs; empty: nowhere.
+    // Where the hosts of later crews keep their files, and where later clients keep theirs; empty: nowhere.
     static inline std::string hostFolder, clientFolder;
 
     explicit CrewMember(const Options& options);
@@ -44,7 +44,7 @@ public:
     MemoryTransport transport;
     std::vector<std::string> log; // warnings and errors, as "warning: …"
 
-    // Runs game code of this peer, and gives what it gives. Errors go on to the caller.
+    // Runs this peer's game code and returns its result. Errors are passed on to the caller.
     template <class Function>
     std::invoke_result_t<Function&> Do(Function&& function) {
         using Result = std::invoke_result_t<Function&>;
@@ -60,11 +60,11 @@ public:
     }
 
     virtual bool InWorld();                       // the client side has the world's objects
-    virtual bool HasWorld() { return InWorld(); } // and all that is made of them in the background
+    virtual bool HasWorld() { return InWorld(); } // and everything that is made from them in the background
     bool Logged(std::string_view text) const;     // in a warning or an error
     void Frame(double seconds);
 
-    // Makes the peer's NetworkManager. The ordinary one gives every client a copy of the template
+    // Creates the peer's NetworkManager. The standard one gives every client a copy of the template
     // "Prefabs/Player" as its player object, if there is such a template.
     virtual void MakeManager();
 
@@ -78,12 +78,12 @@ public:
     virtual ~CrewBase();
 
     double frameSeconds = 0.02;
-    bool alwaysThreads = false; // else only for frames that are worth it
+    bool alwaysThreads = false; // otherwise only for frames that are worth it
     double Now() const { return _now; }
 
-    void Frame(); // one of every member, then the exchange
+    void Frame(); // one for every member, then the exchange
     void Run(double seconds);
-    // Throws when it doesn't come true within so many seconds.
+    // Throws if it doesn't come true within `seconds`.
     void RunUntil(const std::function<bool()>& condition, double seconds,
                   std::source_location caller = std::source_location::current());
     void AwaitWorlds(); // until everybody has one
@@ -111,7 +111,7 @@ private:
 template <std::derived_from<CrewMember> Member = CrewMember>
 class Crew : public CrewBase {
 public:
-    // The host, and clients up to that number of peers, all in the world.
+    // The host and its clients, `peers` in total, all in the world.
     explicit Crew(int peers = 1, std::string content = "content", uint32_t seed = 1)
         : CrewBase(std::move(content), seed) {
         Add(std::make_unique<Member>(NextOptions({})));
@@ -130,12 +130,12 @@ public:
     Member& operator[](size_t i) { return static_cast<Member&>(*_members[i]); } // 0 is the host
     size_t Size() const { return _members.size(); }
 
-    // A further client begins to connect; with the host of a member that is gone, from that one's computer.
+    // Another client starts to connect; with the host of a member that has left, from that member's computer.
     Member& Join(const Link& link = {}, const std::string& host = "") {
         Add(std::make_unique<Member>(NextOptions(link, host)));
         return (*this)[_members.size() - 1];
     }
     void Leave(Member& member) { Remove(member, false); }
-    // The member's program crashes: the others must find out by themselves.
+    // The member's program crashes, and the others have to find out for themselves.
     void Drop(Member& member) { Remove(member, true); }
 };

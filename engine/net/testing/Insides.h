@@ -1,12 +1,12 @@
-// What only the engine may touch, for tests: an explicit instantiation can name it, and so no header need know of
-// them. `(component.*Open(Fields()))` are a component's fields.
+// Gives tests access to what is private to the engine: an explicit instantiation can name private members, so
+// no header needs to know about tests. `(component.*Open(Fields()))` are a component's fields.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/SyncCollection.h"
 
-namespace { // of each file that includes this
+namespace { // one for each file that includes this
 template <class Name, auto Member>
 struct Opened {
     friend auto Open(Name) { return Member; }

@@ -7,7 +7,7 @@
 #include "engine/net/SessionMessages.h"
 #include "engine/net/testing/Insides.h"
 
-// A change of one component: some of its fields, or some of its lists.
+// A change to one component: to some of its fields, or some of its lists.
 static void Change(NetworkComponent& component, uint64_t fields, uint64_t lists,
                    std::span<const uint8_t> bytes) {
     WireWriter message;
@@ -16,7 +16,7 @@ static void Change(NetworkComponent& component, uint64_t fields, uint64_t lists,
     message.VarUint(fields);
     if (!fields) message.VarUint(lists);
     message.Raw(bytes);
-    message.Raw(std::vector<uint8_t>(64)); // no lists after the fields, however many bytes those took
+    message.Raw(std::vector<uint8_t>(64)); // no lists after the fields, however many bytes the fields took
     WireReader reader(message.bytes);
     ClientObjects::Receive(SessionMessage::State, reader);
 }
@@ -26,9 +26,9 @@ void LyingHost::TellField(NetworkComponent& component, int field, const WireWrit
 }
 
 void LyingHost::TellOf(NetworkComponent& component, Random& random) {
-    constexpr int MostParts = 24, Tries = 6; // what the reader refuses is no value
+    constexpr int MostParts = 24, Tries = 6; // anything that the reader refuses isn't a value
     for (int i = 0; i < MostParts * Tries; ++i) {
-        // Small numbers are often sizes and indices: the more of them, the more is taken for a value.
+        // Small numbers are often sizes and indices: with more of them, more bytes pass as a value.
         std::vector<uint8_t> lies(size_t(random.Int(1, random.Int(2, 40))));
         float sense = random.Value();
         for (uint8_t& byte : lies) byte = uint8_t(random.Int(0, random.Value() < sense ? 12 : 256));
@@ -41,10 +41,10 @@ void LyingHost::TellOf(NetworkComponent& component, Random& random) {
     }
 }
 
-// A field may hold one number or a record of some; the rest of it reads as zeros and empty lists.
+// A field can hold one number or a record of several; the rest of it reads as zeros and empty lists.
 void LyingHost::TellNumber(NetworkComponent& component, int whole, float real) {
     constexpr int MostNumbers = 4;
-    Ref<NetworkComponent> told = component; // hooks may destroy it
+    Ref<NetworkComponent> told = component; // hooks can destroy it
     for (bool isWhole : {true, false})
         for (size_t field = 0; told && field < ((*told).*Open(Fields())).size(); ++field) {
             WireWriter numbers;

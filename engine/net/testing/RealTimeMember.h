@@ -1,4 +1,5 @@
-// A member of a crew who lives by the real clock, as players' programs do: what takes too long counts.
+// A member of a crew who runs on the real clock, as players' programs do: it matters if something takes too
+// long.
 #pragma once
 
 #include "engine/net/testing/Crew.h"

@@ -1,4 +1,4 @@
-// Content files that exist for the length of a test.
+// Content files that exist for the duration of a test.
 #pragma once
 
 #include <span>

@@ -8,7 +8,7 @@ namespace {
 constexpr float HullMargin = 0.005f; // Bullet puts it around hulls and triangles
 
 btCollisionShape* MakeMesh(const Shape& shape, Vector3 scale) {
-    // A mirrored space cannot be turned into place: the third scale takes the mirroring.
+    // Rotation can't express mirroring, so the third scale does.
     if (shape.convex.IsMirrored()) scale.z = -scale.z;
     if (!shape.mesh->convex) {
         auto* mesh = new btScaledBvhTriangleMeshShape(shape.mesh->Tree(), ToBullet(scale));
@@ -41,7 +41,7 @@ btTransform PoseOfBulletShape(const Shape& shape) {
     if (shape.convex.IsRound()) {
         if (axes[0] == Vector3()) return pose;
         Quaternion turn =
-            Quaternion::FromToRotation(Vector3::Up(), axes[0]); // Bullet's capsules stand along y
+            Quaternion::FromToRotation(Vector3::Up(), axes[0]); // Bullet's capsules are along y
         pose.setRotation({turn.x, turn.y, turn.z, turn.w});
         return pose;
     }

@@ -1,4 +1,4 @@
-// Our shapes as Bullet's, and what they weigh.
+// Converts our shapes to Bullet's, and weighs them.
 #pragma once
 
 #include "engine/physics/shapes/Shape.h"
@@ -11,9 +11,9 @@ class btCompoundShape;
 inline btVector3 ToBullet(Vector3 v) { return {v.x, v.y, v.z}; }
 inline Vector3 FromBullet(const btVector3& v) { return {v.x(), v.y(), v.z()}; }
 
-btCollisionShape* MakeBulletShape(const Shape& shape); // none for a shape without extent
-btTransform PoseOfBulletShape(const Shape& shape);     // where that stands
-void FreeBulletShape(btCompoundShape& compound);       // the parts; the compound stays its owner's
+btCollisionShape* MakeBulletShape(const Shape& shape); // null for a shape without extent
+btTransform PoseOfBulletShape(const Shape& shape);     // where that shape is
+void FreeBulletShape(btCompoundShape& compound);       // frees the parts; the compound remains its owner's
 
 struct Solid {
     float volume = 0;

@@ -40,14 +40,15 @@ float Combine(Collider::Combine ruleA, Collider::Combine ruleB, float a, float b
     }
 }
 
-// The collider that a part of a shape belongs to. Triangles stand below their mesh.
+// The collider that a part of a shape belongs to. Triangles are below their mesh.
 const Collider* ColliderOf(const btCollisionObjectWrapper* part) {
     while (part && !part->getCollisionShape()->getUserPointer()) part = part->m_parent;
     return part ? static_cast<const Collider*>(part->getCollisionShape()->getUserPointer()) : nullptr;
 }
 
-// A thin thing that is more than half through a triangle would leave it by the back. While its centre is in
-// front, it is pushed out there; what has its centre behind does not touch. Tells whether that was so.
+// A thin thing that is more than halfway through a triangle would leave it at the back. While its centre is
+// in front, it is pushed out to the front; if its centre is behind, it doesn't touch. Returns whether this
+// applied.
 bool PushToFront(btManifoldPoint& point, const btCollisionObjectWrapper* part,
                  const btCollisionObjectWrapper* other, const Collider& collider, bool isFirst) {
     if (part->getCollisionShape()->getShapeType() != TRIANGLE_SHAPE_PROXYTYPE) return false;
@@ -61,7 +62,7 @@ bool PushToFront(btManifoldPoint& point, const btCollisionObjectWrapper* part,
 
     btVector3 corner = pose * corners[0];
     if ((other->getCollisionObject()->getWorldTransform().getOrigin() - corner).dot(front) < 0) {
-        point.m_localPointA += btVector3(10, 10, 10); // Bullet forgets what is that far apart
+        point.m_localPointA += btVector3(10, 10, 10); // Bullet forgets points that are this far apart
         return true;
     }
     auto* convex = static_cast<const btConvexShape*>(other->getCollisionShape());
@@ -79,9 +80,9 @@ bool PushToFront(btManifoldPoint& point, const btCollisionObjectWrapper* part,
     return true;
 }
 
-// What moves over the seams of a mesh must not feel the edges of its triangles. A contact there, unless the
-// edge sticks out, gets the normal of the triangle's face. That would turn round things, which touch the
-// right triangle anyway: for them the contact is dropped.
+// Things that move over a mesh's seams must not feel the edges of its triangles. A contact there, unless the
+// edge sticks out, gets the normal of the triangle's face. That would make round things turn, but they touch
+// the right triangle anyway, so their contact is dropped.
 void SmoothSeams(btManifoldPoint& point, const btCollisionObjectWrapper* part, const Collider& collider,
                  bool isFirst, bool otherIsRound) {
     if (part->getCollisionShape()->getShapeType() != TRIANGLE_SHAPE_PROXYTYPE) return;
@@ -95,11 +96,11 @@ void SmoothSeams(btManifoldPoint& point, const btCollisionObjectWrapper* part, c
         if (sharp >> k & 1 && (place - corners[k]).dot(inward) < 0.002f) return;
     }
     face = part->getWorldTransform().getBasis() * face;
-    if (Simulation::ShapeOf(collider).convex.IsMirrored() != isFirst) face = -face; // toward the first body
+    if (Simulation::ShapeOf(collider).convex.IsMirrored() != isFirst) face = -face; // towards the first body
     float lean = face.dot(point.m_normalWorldOnB);
     if (lean > 0.99f) return; // square on it
     if (otherIsRound)
-        point.m_localPointA += btVector3(10, 10, 10); // Bullet forgets what is that far apart
+        point.m_localPointA += btVector3(10, 10, 10); // Bullet forgets points that are this far apart
     else
         point.m_normalWorldOnB = face;
 }
@@ -109,8 +110,9 @@ bool IsRound(const btCollisionObjectWrapper* part) {
     return type == SPHERE_SHAPE_PROXYTYPE || type == CAPSULE_SHAPE_PROXYTYPE;
 }
 
-// Bullet remembers contact points where they are on the body. What rolls would carry them up behind it, rest on
-// them and so be driven on, for ever: of round parts, they are put back to where these are nearest the ground.
+// Bullet remembers where on a body contact points are. Something that rolls would carry them up behind it,
+// rest on them and so be pushed on for ever. So on round parts, they are moved back to where the part is
+// closest to the ground.
 void PutUnderRound(btManifoldPoint& point, const btCollisionObject& object, int part, bool isFirst) {
     if (!BodyOf(object)) return;
     auto& compound = *static_cast<const btCompoundShape*>(object.getCollisionShape());
@@ -155,7 +157,7 @@ bool MayPartsTouch(const btCollisionShape* a, const btCollisionShape* b) {
     return !colliderA || !colliderB || Simulation::Current().MayTouch(*colliderA, *colliderB);
 }
 
-// Bullet's hooks are process-wide; ours keep no state of their own.
+// Bullet's hooks are process-wide; ours have no state of their own.
 const bool s_hooked = [] {
     gContactAddedCallback = FinishContact;
     gCompoundChildShapePairCallback = MayPartsTouch;
@@ -163,7 +165,7 @@ const bool s_hooked = [] {
     return true;
 }();
 
-// Who may touch whom can change at any time, so it is asked at every step.
+// What can touch what may change at any time, so it is checked in every step.
 class Dispatcher : public btCollisionDispatcher {
 public:
     Dispatcher(const Simulation& simulation, btCollisionConfiguration* configuration)
@@ -179,8 +181,8 @@ private:
     const Simulation& _simulation;
 };
 
-// Things that the simulation does not move cannot touch each other. And whoever leaves or comes costs time for each
-// pair in the world: thousands of things in one place would be millions.
+// Things that the simulation doesn't move can't touch each other. Besides, adding or removing one takes time
+// for each pair in the world: thousands of things in one place would make millions.
 struct Filter : btOverlapFilterCallback {
     explicit Filter(btOverlappingPairCache& pairs) : _pairs(pairs) {}
     bool needBroadphaseCollision(btBroadphaseProxy* a, btBroadphaseProxy* b) const override {
@@ -188,7 +190,8 @@ struct Filter : btOverlapFilterCallback {
             return !static_cast<btCollisionObject*>(proxy->m_clientObject)->isStaticOrKinematicObject();
         };
         if (!moves(a) && !moves(b)) return false;
-        // A full hall has some thousand. Past the first number things still lie on floors, but in each other.
+        // A full hall has a few thousand. Beyond the first number, things still lie on floors, but inside
+        // each other.
         constexpr int MostPairs = 30'000, MostWithWalls = 60'000;
         auto stands = [](btBroadphaseProxy* proxy) {
             return static_cast<btCollisionObject*>(proxy->m_clientObject)->isStaticObject();
@@ -212,12 +215,12 @@ BulletWorld::BulletWorld(const Simulation& simulation)
       btDiscreteDynamicsWorld(dispatcher.get(), &broadphase, &solver, &configuration),
       nowhere(btRigidBody::btRigidBodyConstructionInfo(0, nullptr, nullptr)) {
     setForceUpdateAllAabbs(false);
-    getSolverInfo().m_numIterations = 20; // with these two, towers stand
+    getSolverInfo().m_numIterations = 20; // with these two settings, towers stay up
     getSolverInfo().m_warmstartingFactor = 1;
 }
 
 void BulletWorld::solveConstraints(btContactSolverInfo& info) {
-    // Overlapping bodies are pushed apart at a limited speed: the solver sees no deeper overlap.
+    // Overlapping bodies are pushed apart at a limited speed: the solver is shown no deeper overlap.
     for (int i = 0; i < m_dispatcher1->getNumManifolds(); ++i) {
         btPersistentManifold* manifold = m_dispatcher1->getManifoldByIndexInternal(i);
         float speed = 1e6f;

@@ -1,5 +1,5 @@
-// Bullet's world with our rules: who may touch whom, how two surfaces act on each other, no bumps at the
-// seams of meshes, and a limit to the speed at which overlapping bodies part.
+// Bullet's world with our rules: what can touch what, how two surfaces affect each other, no bumps at the
+// seams of meshes, and a limit on the speed at which overlapping bodies separate.
 #pragma once
 
 #include "engine/physics/joints/JointConstraint.h"
@@ -11,7 +11,7 @@
 class Collider;
 class Simulation;
 
-// What Bullet builds a world on.
+// The objects that Bullet needs to build a world.
 struct BulletParts {
     explicit BulletParts(const Simulation& simulation);
     btDefaultCollisionConfiguration configuration;
@@ -25,13 +25,13 @@ class BulletWorld : BulletParts, public btDiscreteDynamicsWorld {
 public:
     explicit BulletWorld(const Simulation& simulation);
 
-    btRigidBody nowhere; // what joints to the world hold on to
+    btRigidBody nowhere; // joints to the world are attached to it
 
-    void Balance() { broadphase.optimize(); } // after many came at once
+    void Balance() { broadphase.optimize(); } // after many were added at once
     void solveConstraints(btContactSolverInfo& info) override;
 };
 
-// Bullet's objects know the collider that stands still, or the body, that they are.
+// Links Bullet's objects to the unmoving collider, or the body, that they represent.
 void Mark(btCollisionObject& object, Collider& collider);
 void Mark(btCollisionObject& object, Rigidbody& body);
-Rigidbody* BodyOf(const btCollisionObject& object); // none for a collider that stands still
+Rigidbody* BodyOf(const btCollisionObject& object); // null for a collider that doesn't move

@@ -1,12 +1,12 @@
 // One step:
 //   1. The mover below takes the character along.
-//   2. What stands in the capsule pushes it out.
-//   3. A sweep down finds the ground. A character that stood keeps to it over steps and edges.
+//   2. Anything inside the capsule pushes it out.
+//   3. A downward sweep finds the ground. A character that was standing sticks to it over steps and edges.
 //   4. The controller says where to look and how fast to go.
-//   5. The capsule slides that way: along what it meets, up steps, along the line between two walls.
+//   5. The capsule slides that way: along obstacles, up steps, along the line between two walls.
 //
-// It always keeps `Gap` away from all surfaces. So whatever it slides along is not in its way, and the seams
-// between the triangles of a floor are not felt.
+// It always stays `Gap` away from all surfaces. So whatever it slides along isn't in its way, and it doesn't
+// feel the seams between a floor's triangles.
 #include "engine/physics/character/CharacterMotor.h"
 
 #include "engine/objects/GameObject.h"
@@ -22,7 +22,7 @@
 namespace {
 constexpr float Gap = 0.002f;
 constexpr float GiveWaySpeed = 0.5f;
-constexpr float Beside = 0.02f; // of an edge, where the surface tells what the edge is part of
+constexpr float Beside = 0.02f; // from an edge, where the surface shows what the edge is part of
 }
 
 COMPONENT_CLASS(CharacterMotor) {
@@ -99,7 +99,7 @@ bool CharacterMotor::Minds(Collider& collider) const {
     return valid;
 }
 
-// Everything that the controller does is game code, whose failure ends only that call.
+// Everything that the controller does is game code, and if it fails, only that call ends.
 template <class Call>
 void CharacterMotor::Ask(const char* what, Call&& call) const {
     if (MotorController* to = controller.Get()) Peer::Current().Run(what, this, [&] { call(*to); });
@@ -145,7 +145,7 @@ void CharacterMotor::Step(float deltaTime) {
     Vector3 velocity = baseVelocity;
     Ask("UpdateVelocity", [&](MotorController& to) { to.UpdateVelocity(velocity, deltaTime); });
     if (IsFinite(velocity)) baseVelocity = velocity;
-    if (_ungrounded > 0) _ground = {}; // it jumped
+    if (_ungrounded > 0) _ground = {}; // it has jumped
 
     Move(baseVelocity * deltaTime);
     Ask("AfterCharacterUpdate", [&](MotorController& to) { to.AfterCharacterUpdate(deltaTime); });
@@ -154,7 +154,7 @@ void CharacterMotor::Step(float deltaTime) {
     Simulation::Current().MoveCharacter(*_capsule, _position, _rotation, false);
 }
 
-// All that the capsule can reach this step: along its way, and up and down a step.
+// Everything that the capsule can reach in this step: along its way, and a step up or down.
 void CharacterMotor::LookAround(Vector3 way) {
     Bounds capsule = CapsuleAt(_position).GetBounds(), region = capsule;
     for (Vector3 offset : {way, Up() * stepHeight, Up() * -stepHeight})
@@ -167,7 +167,7 @@ void CharacterMotor::Ride(float deltaTime) {
     Rigidbody* below = _ground.isStable && _ground.collider ? _ground.collider->Body() : nullptr;
     Mover* mover = below ? below->gameObject.Get<Mover>() : nullptr;
     if (!mover || !mover->IsActive()) {
-        // It keeps the speed of what it left.
+        // It keeps the speed of whatever it has left.
         baseVelocity += _carriedVelocity;
         _carriedVelocity = {};
         _ride = nullptr;
@@ -176,11 +176,11 @@ void CharacterMotor::Ride(float deltaTime) {
     Vector3 way = mover->Carry(_position) - _position;
     Vector3 velocity = way / deltaTime;
     if (_ride != mover)
-        baseVelocity -= ProjectOnPlane(velocity, Up()); // it landed, and now counts from there
+        baseVelocity -= ProjectOnPlane(velocity, Up()); // it landed: its own speed is relative from now on
     _ride = mover;
     _carriedVelocity = velocity;
 
-    // Walls stop it on the way; the mover itself has moved already.
+    // Walls stop it on the way; the mover itself has already moved.
     Surroundings::Hit hit;
     float distance = way.Length();
     if (distance > 0) {
@@ -195,8 +195,9 @@ void CharacterMotor::Ride(float deltaTime) {
     if (forward.SqrLength() > 1e-6f) _rotation = Quaternion::LookRotation(forward, Up());
 }
 
-// Characters in one place part gently, and don't stop each other. Each sees the other where it was a moment
-// ago: two who run into each other would bounce to and fro. A head that one stands on lifts, though.
+// Characters in the same place separate gently and don't stop each other. Each sees the other where it was a
+// moment ago, so two running into each other would bounce back and forth. A head that a character stands on
+// does lift it, though.
 void CharacterMotor::LeaveOverlaps() {
     LookAround(baseVelocity * Time::FixedDelta);
     if (!solvesMovement) return;
@@ -216,7 +217,7 @@ void CharacterMotor::LeaveOverlaps() {
     }
 }
 
-// Looks down beside a contact: at the walkable surface `offset` farther toward the character's middle.
+// Looks down next to a contact, at the walkable surface `offset` farther towards the character's middle.
 bool CharacterMotor::FindSurface(const Surroundings::Hit& contact, float offset, float depth,
                                  Vector3& normal) const {
     Vector3 up = Up(), side = ProjectOnPlane(contact.normal, up).Normalized();
@@ -227,7 +228,8 @@ bool CharacterMotor::FindSurface(const Surroundings::Hit& contact, float offset,
     return true;
 }
 
-// Whether the character stands on what the sweep down met. At an edge, the surfaces beside it tell.
+// Whether the character stands on whatever the downward sweep met. At an edge, the surfaces next to it
+// decide.
 bool CharacterMotor::StandsOn(Surroundings::Hit& hit, Vector3 position) {
     bool walkable = Report(hit).isStable;
     Vector3 side = ProjectOnPlane(hit.normal, Up()), other;
@@ -237,8 +239,8 @@ bool CharacterMotor::StandsOn(Surroundings::Hit& hit, Vector3 position) {
     if (groundInside || FindSurface(hit, Beside, stepHeight + 0.05f, other))
         return true; // the edge of a step
 
-    // Over a drop: who hangs too far out slips, and who walks off flies on instead of being drawn around the
-    // edge.
+    // Over a drop, a character that hangs out too far slips, and one that walks off flies on instead of being
+    // pulled around the edge.
     bool touches = Distance(position, _position) < 2 * Gap;
     return walkable && (touches || Dot(baseVelocity, side.Normalized()) < 1);
 }
@@ -251,7 +253,7 @@ void CharacterMotor::ProbeGround() {
     if (!solvesGround || _ungrounded > 0) return;
     if (stood && Dot(baseVelocity, before) > 1) stood = false; // thrown off
 
-    // Down, and where the ground is too steep, along it.
+    // Down, and along the ground where that is too steep.
     Vector3 position = _position, way = up * -(stood ? stepHeight : 3 * Gap);
     Vector3 steep;
     for (int round = 0; round < 3; ++round) {
@@ -279,15 +281,15 @@ void CharacterMotor::ProbeGround() {
     if (!_ground.isStable) return;
 
     if (Abs(Dot(position - _position, up)) > Gap / 2) _position = position;
-    // What falls loses its fall; what runs goes on along the new slope.
+    // A falling character loses its downward speed; a running one continues along the new slope.
     if (!stood) baseVelocity = ProjectOnPlane(baseVelocity, up);
     baseVelocity = DirectionTangentToSurface(baseVelocity, _ground.normal) * baseVelocity.Length();
 }
 
 namespace {
-// What is left of a motion beside some walls: all, else what leads along one, else along the line between
-// two, down which one falls in a corner. It is always the first motion that is cut, so that nobody is sent to
-// and fro there.
+// The part of a motion that several walls leave: all of it, or the part along one of them, or else along the
+// line between two, down which a character falls in a corner. It is always the original motion that is cut,
+// so that nobody is sent back and forth there.
 Vector3 Slide(Vector3 motion, std::span<const Vector3> walls, bool onFoot) {
     auto isFree = [&](Vector3 candidate) {
         return std::all_of(walls.begin(), walls.end(),
@@ -310,7 +312,7 @@ void CharacterMotor::Move(Vector3 way) {
     }
     LookAround(way);
 
-    Vector3 up = Up(), walls[5], wish = way, speed = baseVelocity; // the last two before walls take from them
+    Vector3 up = Up(), walls[5], wish = way, speed = baseVelocity; // the last two before walls reduce them
     size_t wallCount = 0;
     for (int round = 0; round < 8; ++round) {
         float length = way.Length();
@@ -327,11 +329,11 @@ void CharacterMotor::Move(Vector3 way) {
         CharacterHit report = Report(hit);
         Ask("OnMovementHit", [&](MotorController& to) { to.OnMovementHit(report); });
 
-        // What it can push is no step.
+        // A thing that it can push isn't a step.
         Rigidbody* body = hit.collider->Body();
         bool gives = body && !body->IsKinematic() && body->mass < mass / 2;
         if (_ground.isStable && !gives) {
-            // On foot, slopes only change the direction. An edge is no slope, whatever angle the capsule
+            // On foot, slopes only change the direction. An edge isn't a slope, whatever angle the capsule
             // meets it at.
             Vector3 surface;
             if (report.isStable && FindSurface(hit, -Beside, 0.05f, surface) &&
@@ -348,7 +350,7 @@ void CharacterMotor::Move(Vector3 way) {
             }
         }
 
-        // On foot, what is too steep is as good as upright: nobody runs up a wall.
+        // On foot, anything too steep counts as upright: nobody runs up a wall.
         Vector3 wall = hit.normal;
         if (_ground.isStable && Dot(wall, up) > 0) wall = ProjectOnPlane(wall, up).Normalized();
         if (wallCount == std::size(walls)) return;
@@ -360,8 +362,8 @@ void CharacterMotor::Move(Vector3 way) {
     }
 }
 
-// Who runs into a corner touches both walls already. If he learned of the second one only on his way along the
-// first, he would go to and fro between them. Steps don't count.
+// A character that runs into a corner already touches both walls. If it only found out about the second one
+// while moving along the first, it would go back and forth between them. Steps don't count.
 void CharacterMotor::AddTouchedWalls(Vector3& way, Vector3 wish, std::span<Vector3> walls,
                                      size_t& count) const {
     Vector3 up = Up(), touched[8];
@@ -374,7 +376,7 @@ void CharacterMotor::AddTouchedWalls(Vector3& way, Vector3 wish, std::span<Vecto
     }
 }
 
-// Up, a little forward, and down again: if one can stand there, it was a step.
+// Up, a little forward, and down again: if the character can stand there, it was a step.
 bool CharacterMotor::ClimbStep(Vector3& way, Vector3 wall) {
     Vector3 up = Up(), forward = -ProjectOnPlane(wall, up).Normalized();
     if (forward == Vector3() || Dot(way, forward) <= 0) return false;
@@ -389,12 +391,12 @@ bool CharacterMotor::ClimbStep(Vector3& way, Vector3 wall) {
     Vector3 over = raised + forward * reach;
     if (!_around.Sweep(CapsuleAt(over), -up, height, hit)) return false;
 
-    // The foot may land on the step's edge: what counts is the surface behind that.
+    // The foot can land on the step's edge, so the surface behind it counts.
     Vector3 top;
     bool stands = IsWalkable(hit.normal) || FindSurface(hit, -Beside, 0.05f, top);
     if (!stands || Dot(hit.point - _position, up) > stepHeight + Gap) return false;
 
-    // There is a step. This time it goes up as far as its way reaches.
+    // There is a step. Now it goes up as far as the way leads.
     float onward = Min(Dot(way, forward), reach);
     over = raised + forward * onward;
     float drop = _around.Sweep(CapsuleAt(over), -up, height, hit) ? hit.distance : height;
@@ -403,7 +405,7 @@ bool CharacterMotor::ClimbStep(Vector3& way, Vector3 wall) {
     return true;
 }
 
-// Both go on with the speed that they have together: the character's, toward the body, is returned.
+// Both continue at their common speed. Returns the character's, towards the body.
 float CharacterMotor::PushBody(const Surroundings::Hit& hit) {
     Rigidbody* body = hit.collider->Body();
     if (!body || body->IsKinematic()) return 0;

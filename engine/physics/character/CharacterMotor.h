@@ -1,8 +1,8 @@
-// Moves a character, a standing capsule, through the world: over steps and slopes, along walls, on movers.
-// Where it wants to go is up to its controller, see MotorController.
+// Moves a character, an upright capsule, through the world: over steps and slopes, along walls, on movers.
+// Its controller decides where it wants to go, see MotorController.
 //
-// The motor owns the pose: its transform shows it during physics steps, and between them the way there. While
-// the motor is switched off, the capsule follows the transform.
+// The motor owns the pose: the transform shows it during physics steps, and is on its way there in between.
+// While the motor is disabled, the capsule follows the transform.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -15,10 +15,10 @@
 class CapsuleCollider;
 class Mover;
 
-// What the character stands on or touches below it.
+// What the character is standing on or touching below it.
 struct Grounding {
-    bool isStable = false; // it stands
-    bool foundAny = false; // or it touches a slope too steep to stand on
+    bool isStable = false; // it is standing
+    bool foundAny = false; // it is standing, or touching a slope too steep to stand on
     Vector3 normal{0, 1, 0}, point;
     Ref<Collider> collider;
 };
@@ -29,33 +29,34 @@ class CharacterMotor : public Component {
 public:
     Ref<MotorController> controller;
 
-    float maxSlope = 60;     // degrees on which one can stand
-    float stepHeight = 0.4f; // climbed and descended without a jump
-    float mass = 80;         // with which bodies in the way are pushed
+    float maxSlope = 60;     // the steepest slope that it can stand on, in degrees
+    float stepHeight = 0.4f; // up or down without a jump
+    float mass = 80;         // for pushing bodies that are in the way
 
-    bool solvesMovement = true;         // off: passes through everything
-    bool solvesGround = true;           // off: never stands
+    bool solvesMovement = true;         // off: it passes through everything
+    bool solvesGround = true;           // off: it never stands
     void SetCapsuleCollisions(bool on); // off: others pass through the capsule
-    uint32_t collidableLayers = 0;      // at first those that the layer table lets touch the object's layer
+    uint32_t collidableLayers = 0;      // initially those that can touch the object's layer
 
-    // The pose of the step in progress, or of the last one.
+    // The pose in the current step, or after the last one.
     Vector3 Position() const { return _position; }
     Quaternion Rotation() const { return _rotation; }
     Vector3 Up() const { return _rotation.Up(); }
     void Place(Vector3 position) { Place(position, _rotation); }
-    void Place(Vector3 position, Quaternion rotation); // at once, without a way there
+    void Place(Vector3 position, Quaternion rotation); // at once, without a transition
 
     Vector3 baseVelocity;                                                // its own
-    Vector3 Velocity() const { return baseVelocity + _carriedVelocity; } // with that of what it rides
+    Vector3 Velocity() const { return baseVelocity + _carriedVelocity; } // with that of what it is riding
     const Grounding& Ground() const { return _ground; }
     void ForceUnground(float seconds = 0.1f);
 
-    // The unit vector along a surface that leads the same way seen from above; zero if there is none.
+    // The unit vector along a surface that leads in the same direction when seen from above; zero if there is
+    // none.
     Vector3 DirectionTangentToSurface(Vector3 direction, Vector3 normal) const;
 
     CapsuleCollider& Capsule() const { return *_capsule; }
-    void SetCapsule(float radius, float height, float offset); // of its middle above the position
-    // What the capsule would touch at a pose, apart from itself; a negative inflation shrinks it.
+    void SetCapsule(float radius, float height, float offset); // `offset`: of its middle above the position
+    // What the capsule would touch in a pose, apart from itself; a negative inflation shrinks it.
     size_t CharacterOverlap(Vector3 position, Quaternion rotation, std::span<Collider*> found,
                             uint32_t layers, Physics::Triggers triggers, float inflation = 0) const;
 
@@ -94,7 +95,7 @@ private:
     Vector3 _position, _lastPosition;
     Quaternion _rotation, _lastRotation;
     Grounding _ground;
-    float _ungrounded = 0; // seconds that it may not stand
+    float _ungrounded = 0; // seconds for which it can't stand
     Ref<Mover> _ride;
     Vector3 _carriedVelocity;
 };

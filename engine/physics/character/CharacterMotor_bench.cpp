@@ -7,7 +7,7 @@ COMPONENT_CLASS(Walker) { type.Requires<CharacterMotor>(); }
 
 namespace {
 
-// Rolling ground of small triangles, as digging leaves it, and walls to run along.
+// Rolling ground made of small triangles, as digging leaves it, and walls to run along.
 void MoveCharacter(benchmark::State& state) {
     SmallWorld world;
     auto ground = std::make_shared<Mesh>();

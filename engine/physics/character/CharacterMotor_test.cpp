@@ -10,7 +10,7 @@ COMPONENT_CLASS(Walker) { type.Requires<CharacterMotor>(); }
 namespace {
 struct Course : SmallWorld {
     Collider& floor = Box({0, -0.5f, 0}, {100, 1, 100});
-    // Walks along x for that long; returns where it ends.
+    // Walks along x for that long; returns where it ends up.
     Vector3 Walk(Walker& walker, double seconds, Vector3 wanted = {3, 0, 0}) {
         walker.wanted = wanted;
         walker.airborne = 0;
@@ -36,7 +36,7 @@ public:
 COMPONENT_CLASS(Ferry) { type.Requires<Mover>(); }
 }
 
-TEST_CASE("a character lands, stands still, and its controller is asked in order") {
+TEST_CASE("a character lands, stands still, and its controller is called in order") {
     Course course;
     Walker& walker = Walker::Create({0, 1, 0});
     course.Run(1);
@@ -84,7 +84,7 @@ TEST_CASE("what a character can climb") {
         float height = c.step > 0 ? c.step * 9 : Sin(c.slope * DegToRad) * 3;
         CHECK(top.y > height);
         CHECK(walker.airborne <= 2);
-        // And down again, without a hop.
+        // And back down, without a hop.
         Vector3 bottom = course.Walk(walker, 2.5, {-3, 0, 0});
         CHECK(bottom.y < 0.01f);
         CHECK(walker.airborne == 0);
@@ -117,7 +117,7 @@ TEST_CASE("walls, corners and ceilings stop a character, and it slides along the
     CHECK(tall.motor.Ground().isStable == false);
 }
 
-TEST_CASE("who jumps into a corner comes down again") {
+TEST_CASE("a character that jumps into a corner comes down again") {
     Course course;
     course.Box({1.5f, 5, 0}, {1, 10, 10});
     course.Box({0, 5, 1.5f}, {10, 10, 1});
@@ -126,7 +126,7 @@ TEST_CASE("who jumps into a corner comes down again") {
     CHECK(walker.motor.Ground().isStable);
 }
 
-TEST_CASE("a mesh floor has no seams, and its grooves can be stood in") {
+TEST_CASE("a mesh floor has no seams, and a character can stand in its grooves") {
     Course course;
     auto mesh = Ground(40, [](float, float z) { return z > 5 ? Abs(z - 7.5f) * 2 : 0.0f; });
     course.MeshAt({0, 10, 0}, mesh);
@@ -137,7 +137,7 @@ TEST_CASE("a mesh floor has no seams, and its grooves can be stood in") {
     CHECK(Abs(to.y - from.y) < 0.001f);
     CHECK(walker.airborne == 0);
 
-    // The groove's sides rise by 63 degrees.
+    // The groove's sides rise at 63 degrees.
     Walker& stuck = Walker::Create({1, 12, 7.4f});
     course.Run(2);
     CHECK(stuck.motor.Ground().isStable);
@@ -145,7 +145,7 @@ TEST_CASE("a mesh floor has no seams, and its grooves can be stood in") {
     CHECK(end.x == doctest::Approx(4).epsilon(0.03));
 }
 
-TEST_CASE("wherever a character goes on rough ground among rocks, it stays outside of them and on top") {
+TEST_CASE("wherever a character goes on rough ground among rocks, it stays outside them and on top") {
     SmallWorld world;
     world.MeshAt({}, Ground(120, [](float x, float z) {
                      return Sin(x * 1.7f) * Cos(z * 1.3f) + Sin(x * 5 + z * 4) * 0.15f;
@@ -189,7 +189,7 @@ TEST_CASE("wherever a character goes on rough ground among rocks, it stays outsi
     CHECK(farthest > 10);
 }
 
-TEST_CASE("a ledge carries a character until it is past it, and lets a runner fly off straight") {
+TEST_CASE("a ledge carries a character until it is past it, and a runner flies straight off") {
     Course course;
     course.Box({0, 4, 0}, {4, 2, 4}); // ends at x = 2, y = 5
     Walker& walker = Walker::Create({1.9f, 5.01f, 0});
@@ -208,7 +208,7 @@ TEST_CASE("a ledge carries a character until it is past it, and lets a runner fl
     CHECK(runner.motor.Velocity().y > -2.5f);
 }
 
-TEST_CASE("movers carry who stands on them: along, around and up, and give their speed to who jumps") {
+TEST_CASE("movers carry characters along, around and up, and give their speed to those who jump") {
     Course course;
     auto& deck = course.Box({0, 1, 0}, {6, 0.5f, 6});
     Ferry& ferry = deck.gameObject.Add<Ferry>();
@@ -220,7 +220,7 @@ TEST_CASE("movers carry who stands on them: along, around and up, and give their
 
     ferry.speed = {2, 1, 0};
     course.Run(1);
-    CHECK(crate.Velocity().x == doctest::Approx(2).epsilon(0.01)); // bodies ride by friction
+    CHECK(crate.Velocity().x == doctest::Approx(2).epsilon(0.01)); // bodies ride along by friction
     CHECK(crate.Position().y == doctest::Approx(2.45).epsilon(0.01));
     CHECK(mover.Position().x == doctest::Approx(2));
     CHECK(walker.motor.Position().x == doctest::Approx(4).epsilon(0.01));
@@ -242,7 +242,7 @@ TEST_CASE("movers carry who stands on them: along, around and up, and give their
     course.Run(0.1);
     CHECK(walker.motor.Velocity().x == doctest::Approx(-2).epsilon(0.01));
 
-    // A controller that fails holds up nobody else.
+    // A failing controller holds up nobody else.
     ferry.fails = true;
     walker.jump = 3;
     course.Run(0.04);
@@ -252,7 +252,7 @@ TEST_CASE("movers carry who stands on them: along, around and up, and give their
     CHECK(deck.GetBounds().Center().x == doctest::Approx(50));
 }
 
-TEST_CASE("between steps the character is drawn on its way, and placing it leaves no trail") {
+TEST_CASE("between steps a character is drawn on its way, and placing it leaves no trail") {
     Course course;
     Walker& walker = Walker::Create({0, 0.01f, 0});
     course.Walk(walker, 1);
@@ -299,14 +299,14 @@ TEST_CASE("what the motor passes through, pushes and overlaps") {
         DestroyNow(crate.gameObject);
     }
 
-    // Who stands in another one leaves sideways, instead of climbing him without end.
+    // A character inside another one leaves sideways, instead of climbing it for ever.
     Walker& other = Walker::Create(walker.motor.Position());
     walker.wanted = {};
     course.Run(1);
     CHECK(Distance(other.motor.Position(), walker.motor.Position()) > 0.59f);
     CHECK(Max(other.motor.Position().y, walker.motor.Position().y) < 0.01f);
 
-    // Switched off, it goes where its transform is put.
+    // If disabled, it goes where its transform is put.
     walker.motor.SetEnabled(false);
     walker.transform.SetPosition({0, 0, 30});
     course.Run(0.1);

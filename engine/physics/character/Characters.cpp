@@ -15,7 +15,7 @@ FrameHook s_draw(
 
 Characters& Characters::Current() { return *s_characters; }
 
-// A controller may switch off or destroy any of them on the way.
+// A controller can disable or destroy any of them along the way.
 void Characters::Step() {
     for (Ref<Mover> mover : std::vector<Ref<Mover>>(movers.begin(), movers.end()))
         if (mover && mover->IsActive()) mover->Step(Time::FixedDelta);

@@ -1,4 +1,4 @@
-// The movers and characters of one peer, which take their steps before the bodies.
+// One peer's movers and characters, which take their steps before the bodies.
 #pragma once
 
 #include <vector>

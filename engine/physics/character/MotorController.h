@@ -1,5 +1,5 @@
-// What a CharacterMotor asks of the component that decides where its character goes. Each physics step it
-// calls, in this order: BeforeCharacterUpdate; PostGroundingUpdate, when it knows the ground; UpdateRotation;
+// What a CharacterMotor asks the component that decides where its character goes. In each physics step it
+// calls, in this order: BeforeCharacterUpdate; PostGroundingUpdate, once it knows the ground; UpdateRotation;
 // UpdateVelocity; then it moves, with the calls about colliders and hits; AfterCharacterUpdate.
 #pragma once
 
@@ -10,7 +10,7 @@ class Collider;
 struct CharacterHit {
     Collider* collider = nullptr;
     Vector3 point, normal;
-    bool isStable = false; // one could stand there
+    bool isStable = false; // a character could stand there
 };
 
 class MotorController {
@@ -25,9 +25,9 @@ public:
     virtual bool IsColliderValidForCollisions(Collider&) {
         return true;
     }                                                        // false: the character passes through
-    virtual void ProcessHitStabilityReport(CharacterHit&) {} // may change what is stable
+    virtual void ProcessHitStabilityReport(CharacterHit&) {} // can change what is stable
     virtual void OnGroundHit(const CharacterHit&) {}
     virtual void OnMovementHit(const CharacterHit&) {}
     virtual void OnDiscreteCollisionDetected(Collider&) {
-    } // it stood in the character, without a move of its own
+    } // it overlapped the character, which hadn't moved into it
 };

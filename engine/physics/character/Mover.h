@@ -1,5 +1,5 @@
-// A platform, lift or vehicle that goes where its controller says and carries the characters on it. From its
-// first physics step on, only the controller and Place move it; its transform shows where it is drawn.
+// A platform, lift or vehicle that goes where its controller says and carries the characters on it. After its
+// first physics step, only the controller and Place move it; its transform shows where it is drawn.
 #pragma once
 
 #include "engine/math/Quaternion.h"
@@ -14,11 +14,11 @@ class Mover : public Component {
 public:
     Ref<MoverController> controller;
 
-    // The last physics step: where it began, and where it ended.
+    // The last physics step: where it started, and where it ended.
     Quaternion StartRotation() const { return _startRotation; }
     Vector3 Position() const;
     Quaternion Rotation() const;
-    void Place(Vector3 position, Quaternion rotation); // at once, and nobody is carried
+    void Place(Vector3 position, Quaternion rotation); // at once, without carrying anyone
 
     // Where the last step took a point that rides along.
     Vector3 Carry(Vector3 point) const;

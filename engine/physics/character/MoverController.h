@@ -2,7 +2,7 @@
 
 #include "engine/math/Quaternion.h"
 
-// Decides where a Mover goes: asked once per physics step.
+// Decides where a Mover goes. It is asked once per physics step.
 class MoverController {
 public:
     virtual ~MoverController() = default;

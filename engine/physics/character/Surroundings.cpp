@@ -8,14 +8,14 @@
 void Surroundings::Look(const CharacterMotor& motor, const Bounds& region) {
     if (_known && _region.Contains(region.min) && _region.Contains(region.max)) return;
     _region = region;
-    _region.Expand(0.1f); // the next question may go a little farther
+    _region.Expand(0.1f); // the next query can reach a little farther
     _known = true;
     _pieces.clear();
     _near.clear();
     Simulation& simulation = Simulation::Current();
     simulation.Sync();
     simulation.InBox(_region, [&](Collider& collider) { _near.push_back(&collider); });
-    for (Collider* collider : _near) { // the motor asks game code, which may change the world
+    for (Collider* collider : _near) { // the motor calls game code, which can change the world
         const Shape& shape = Simulation::ShapeOf(*collider);
         if (!shape.bounds.Intersects(_region) || !collider->IsAlive() || !motor.Minds(*collider)) continue;
         if (shape.IsSolid()) {
@@ -52,7 +52,7 @@ bool Surroundings::Sweep(const Convex& body, Vector3 direction, float distance, 
     for (const Piece& piece : _pieces) {
         if (piece.collider == ignored || !piece.bounds.Intersects(path)) continue;
         if (!piece.solid) {
-            // From behind, and where the way does not lead down to the plane, there is nothing to hit.
+            // From behind, or if the way doesn't lead down to the plane, there is nothing to hit.
             float closing = -Dot(piece.face, direction), height = HeightOver(piece, body);
             if (closing <= 0 || height > closing * distance || height < -2 * body.radius) continue;
         }

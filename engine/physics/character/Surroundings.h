@@ -1,5 +1,5 @@
-// The solid things near a character, taken apart into convex pieces once a step, so that its many small
-// sweeps need not search the world.
+// The solid things near a character, split into convex pieces once per step, so that its many small sweeps
+// needn't search the world.
 #pragma once
 
 #include "engine/physics/shapes/Shape.h"
@@ -16,7 +16,7 @@ public:
         Collider* collider = nullptr;
     };
 
-    // Collects what the motor may bump into within the box, unless that is known already.
+    // Collects everything in the box that the motor could bump into, unless that is already known.
     void Look(const CharacterMotor& motor, const Bounds& region);
     void Forget() { _known = false; }
     void Remove(const Collider* collider); // until they are forgotten
@@ -24,7 +24,7 @@ public:
     // The first thing in the way; `ignored` is passed through.
     bool Sweep(const Convex& body, Vector3 direction, float distance, Hit& hit,
                const Collider* ignored = nullptr) const;
-    // The directions away from what is that near, as many as there is room for.
+    // The directions away from everything within reach, as many as there is room for.
     size_t Touching(const Convex& body, float reach, std::span<Vector3> normals) const;
     // The deepest overlap, if any.
     bool Overlap(const Convex& body, Separation& way, Collider*& collider) const;
@@ -32,7 +32,7 @@ public:
 private:
     struct Piece {
         Collider* collider;
-        const Convex* solid; // none for a triangle
+        const Convex* solid; // null for a triangle
         Vector3 corners[3];
         Vector3 face; // a triangle's front
         Bounds bounds;

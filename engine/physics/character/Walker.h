@@ -1,4 +1,5 @@
-// A simple walker for the tests and benchmarks of the motor: goes a given way, falls, and jumps when told.
+// A simple walker for the motor's tests and benchmarks: goes in a given direction, falls, and jumps when
+// told.
 #pragma once
 
 #include "engine/physics/Testing.h"

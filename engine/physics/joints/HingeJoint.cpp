@@ -18,7 +18,7 @@ JointRules HingeJoint::Rules() const {
     rules.minTwist = minAngle;
     rules.maxTwist = maxAngle;
     if (motorForce > 0) {
-        rules.drive = {0, 1e6f, motorForce}; // a damper that stiff reaches its speed at once
+        rules.drive = {0, 1e6f, motorForce}; // a damper this stiff reaches its speed at once
         rules.targetVelocity.x = motorSpeed * DegToRad;
     } else {
         rules.drive = {spring, damper};

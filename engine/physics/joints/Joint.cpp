@@ -10,7 +10,7 @@ DESCRIBE_RECORD(JointDrive, spring, damper, maxForce)
 
 COMPONENT_CLASS(Joint) {
     FIELDS(connected, anchor, axis, secondaryAxis, collide, findsConnectedAnchor, connectedAnchor);
-    PRIVATE_FIELDS(atRest, rest); // so that the copy of a bent arm can be stretched
+    PRIVATE_FIELDS(atRest, rest); // so that a copy of a bent arm can be stretched
     type.Requires<Rigidbody>();
 }
 
@@ -45,7 +45,7 @@ void Joint::TakeRest() {
     _atRest = true;
 }
 
-// Before each step: follows changes of the rules, and of the bodies that are there to be joined.
+// Before each step: follows changes to the rules, and to the bodies that it joins.
 void Joint::BeforeStep() {
     auto* own = gameObject.Get<Rigidbody>();
     Rigidbody* other = connected.Get();

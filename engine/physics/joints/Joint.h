@@ -1,9 +1,9 @@
-// The base of all joints: holds its object's body to another one, or to a place in the world. What a joint
-// allows can change at any time; the next physics step takes it.
+// The base of all joints: attaches its object's body to another one, or to a place in the world. A joint's
+// settings can change at any time, with effect from the next physics step.
 //
-// A joint lets go for good when the body that it was connected to is destroyed.
+// When the connected body is destroyed, the joint lets go for good.
 //
-// The pose in which the two bodies first meet a physics step is the joint's rest, from which angles count.
+// The pose of the two bodies in their first physics step is the joint's rest; angles are relative to it.
 #pragma once
 
 #include "engine/math/Quaternion.h"
@@ -17,7 +17,7 @@ class JointConstraint;
 enum class JointMotion : int32_t { Locked, Limited, Free };
 ENUM(JointMotion);
 
-// Turns the body toward the joint's target like a spring: torque = spring x radians - damper x speed.
+// Turns the body towards the joint's target like a spring: torque = spring x radians - damper x speed.
 struct JointDrive {
     float spring = 0, damper = 0;
     float maxForce = 1e30f;
@@ -25,16 +25,16 @@ struct JointDrive {
     RECORD(JointDrive);
 };
 
-// What the solver needs to know. x is the joint's own axis.
+// What the solver needs to know. x is the joint's main axis.
 struct JointRules {
     JointMotion linear[3] = {};
-    float distance = 0; // how far limited directions let the anchors part
+    float distance = 0; // how far apart limited directions let the anchors get
     JointMotion angular[3] = {};
     float minTwist = 0, maxTwist = 0; // degrees around x
-    float swing[2] = {0, 0};          // degrees around y and z, either way
+    float swing[2] = {0, 0};          // degrees around y and z, in either direction
     JointDrive drive;
-    Quaternion target;      // from the rest, seen from the other body
-    Vector3 targetVelocity; // radians a second along the joint's axes, which the damper aims for
+    Quaternion target;      // relative to the rest, seen from the other body
+    Vector3 targetVelocity; // radians a second around the joint's axes; the damper aims for it
     bool operator==(const JointRules&) const = default;
 };
 
@@ -45,12 +45,12 @@ public:
     Joint();
     ~Joint() override;
 
-    Ref<Rigidbody> connected; // none: the world
-    Vector3 anchor;           // on this object
+    Ref<Rigidbody> connected; // null: the world
+    Vector3 anchor;           // relative to this object
     Vector3 axis{1, 0, 0}, secondaryAxis{0, 1, 0};
-    bool collide = false;             // whether the two bodies touch each other
-    bool findsConnectedAnchor = true; // where this anchor is at rest; else it is the next field
-    Vector3 connectedAnchor;          // on the other object, or in the world
+    bool collide = false;             // whether the two bodies collide
+    bool findsConnectedAnchor = true; // it is where this anchor is at rest; otherwise the next field says
+    Vector3 connectedAnchor;          // relative to the other object, or in the world
 
     // How the body is turned from its rest, seen from the other one; and how it would be with these
     // rotations.
@@ -59,7 +59,7 @@ public:
         return _rest.Inverse() * other.Inverse() * own;
     }
 
-    // Makes the present pose the rest, if there is none yet.
+    // Makes the current pose the rest, if there is none yet.
     void TakeRest();
 
 protected:
@@ -78,6 +78,6 @@ private:
 
     bool _atRest = false;        // the rest is known
     Quaternion _rest;            // of this body, seen from the other one
-    Rigidbody* _other = nullptr; // the one it was last joined to; not the world
+    Rigidbody* _other = nullptr; // the one it was last joined to; null for the world
     std::unique_ptr<JointConstraint> _constraint;
 };

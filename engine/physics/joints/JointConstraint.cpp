@@ -10,7 +10,7 @@
 
 namespace {
 constexpr float StepsPerSecond = 1 / Time::FixedDelta;
-constexpr float Repair = 0.2f; // of an error, in one step
+constexpr float Repair = 0.2f; // the share of an error that is repaired in one step
 constexpr float Any = std::numeric_limits<float>::max();
 
 Quaternion RotationOf(const btRigidBody& body) {
@@ -42,13 +42,13 @@ void JointConstraint::Hold(Vector3 direction, bool turns, float error) {
     Push(direction, turns, -error * Repair * StepsPerSecond, -Any, Any);
 }
 
-// Before the limit is reached, the body may come just up to it.
+// Before the limit is reached, the body can come right up to it.
 void JointConstraint::Limit(Vector3 direction, bool turns, float excess) {
     float repair = excess > 0 ? Repair : 1;
     Push(-direction, turns, excess * repair * StepsPerSecond, 0, Any);
 }
 
-// The rows are made anew for each solve, and read by getInfo2.
+// The rows are rebuilt for each solve, and read by getInfo2.
 void JointConstraint::getInfo1(btConstraintInfo1* info) {
     _count = 0;
     Quaternion own = RotationOf(m_rbA), other = RotationOf(m_rbB);
@@ -59,7 +59,7 @@ void JointConstraint::getInfo1(btConstraintInfo1* info) {
         _armOther =
             other * (_joint.connectedAnchor * _other->transform.WorldScale() - _other->_simulatedCenter);
 
-    // The joint's axes, as the other body holds them.
+    // The joint's axes, fixed to the other body.
     Vector3 x = _joint.axis.Normalized(), z = Cross(x, _joint.secondaryAxis).Normalized();
     if (x == Vector3()) x = Vector3::Right();
     if (z == Vector3()) z = Cross(x, Abs(x.y) < 0.9f ? Vector3::Up() : Vector3::Forward()).Normalized();
@@ -87,12 +87,12 @@ void JointConstraint::AddLinear(const Quaternion& frame) {
 }
 
 void JointConstraint::AddAngular(const Quaternion& frame) {
-    // Split the turn since the rest into a swing of the x axis and a twist around it.
-    Quaternion rest = RotationOf(m_rbB) * _joint._rest; // where the own body would be
+    // Splits the rotation from the rest into a swing of the x axis and a twist around it.
+    Quaternion rest = RotationOf(m_rbB) * _joint._rest; // where this body would be
     Quaternion turn = frame.Inverse() * (RotationOf(m_rbA) * rest.Inverse()) * frame;
     Quaternion twist = Quaternion(turn.x, 0, 0, turn.w).Normalized(), swing = turn * twist.Inverse();
     Vector3 swung = AsVector(swing); // its x is 0
-    // The twist changes with turns around the line half way between where x was and where it is.
+    // The twist changes with rotation around the line halfway between where x was and where it is.
     Vector3 axes[3] = {frame * (swing * Vector3::Right() + Vector3::Right()).Normalized(), frame.Up(),
                        frame.Forward()};
 
@@ -122,7 +122,7 @@ void JointConstraint::AddAngular(const Quaternion& frame) {
     }
 }
 
-// Spring and damper as they will be at the end of the step, which keeps the strongest ones calm.
+// Spring and damper as they will be at the end of the step, which keeps even the strongest ones calm.
 void JointConstraint::AddDrive(const Quaternion& frame) {
     const JointDrive& drive = rules.drive;
     if (drive.spring <= 0 && drive.damper <= 0) return;

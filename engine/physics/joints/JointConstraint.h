@@ -1,5 +1,5 @@
-// A joint as Bullet's solver sees it: up to some ten rows, each of which wants a relative speed of the two
-// bodies along or around one direction, and may push within limits to get it.
+// A joint as Bullet's solver sees it: up to about ten rows, each of which aims for a relative speed of the
+// two bodies along or around one direction, and can push within limits to reach it.
 #pragma once
 
 #include "engine/physics/joints/Joint.h"
@@ -7,7 +7,7 @@
 #include <BulletDynamics/ConstraintSolver/btSequentialImpulseConstraintSolver.h>
 #include <BulletDynamics/ConstraintSolver/btTypedConstraint.h>
 
-// Bullet's solver, with soft rows as they should be: a row's softness counts in what one push changes.
+// Bullet's solver, but with correct soft rows: a row's softness counts in what one push changes.
 class JointSolver : public btSequentialImpulseConstraintSolver {
 protected:
     void convertJoints(btTypedConstraint** constraints, int count, const btContactSolverInfo& info) override;
@@ -15,7 +15,7 @@ protected:
 
 class JointConstraint : public btTypedConstraint {
 public:
-    // Without another body, `nowhere` stands for the world.
+    // Without another body, `nowhere` represents the world.
     JointConstraint(const Joint& joint, Rigidbody& own, Rigidbody* other, btRigidBody& nowhere);
 
     JointRules rules;
@@ -29,14 +29,14 @@ private:
     struct Row {
         Vector3 direction;
         bool turns;
-        float speed;       // of the own body, seen from the other one
+        float speed;       // this body's, relative to the other one
         float least, most; // impulse
-        float softness;    // speed that each unit of impulse leaves over
+        float softness;    // speed that remains for each unit of impulse
     };
 
     void Push(Vector3 direction, bool turns, float speed, float least, float most, float softness = 0);
     void Hold(Vector3 direction, bool turns, float error);
-    void Limit(Vector3 direction, bool turns, float excess); // keeps the own body from going farther that way
+    void Limit(Vector3 direction, bool turns, float excess); // keeps this body from going farther
     void AddLinear(const Quaternion& frame);
     void AddAngular(const Quaternion& frame);
     void AddDrive(const Quaternion& frame);

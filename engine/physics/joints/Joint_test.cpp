@@ -11,7 +11,7 @@ Rigidbody& Bar(SmallWorld& world, Vector3 place) {
 }
 }
 
-TEST_CASE("fixed bodies hang together, and fall when the joint goes") {
+TEST_CASE("fixed bodies stick together, and fall when the joint goes") {
     SmallWorld world;
     Rigidbody* last = nullptr;
     for (int i = 0; i < 4; ++i) {
@@ -28,7 +28,7 @@ TEST_CASE("fixed bodies hang together, and fall when the joint goes") {
     CHECK(last->Position().y < -3);
 }
 
-TEST_CASE("a hinge turns around its axis only, within its limits, and by its motor") {
+TEST_CASE("a hinge turns only around its axis, within its limits, and with its motor") {
     SmallWorld world;
     Rigidbody& door = Bar(world, {0.5f, 0, 0});
     auto& hinge = door.gameObject.Add<HingeJoint>();
@@ -38,7 +38,7 @@ TEST_CASE("a hinge turns around its axis only, within its limits, and by its mot
     hinge.minAngle = -30;
     hinge.maxAngle = 45;
     door.AddForce({0, 0, 5}, ForceMode::VelocityChange);
-    world.Run(3); // it falls to its lower limit
+    world.Run(3); // it drops to its lower limit
     CHECK(hinge.Angle() == doctest::Approx(-30).epsilon(0.03));
     CHECK(Abs(door.transform.Forward().z) > 0.999f);
     CHECK(Distance(door.transform.ToWorldPoint(hinge.anchor), {}) < 0.01f);
@@ -51,7 +51,7 @@ TEST_CASE("a hinge turns around its axis only, within its limits, and by its mot
     CHECK(hinge.Angle() == doctest::Approx(45).epsilon(0.03));
 }
 
-TEST_CASE("a rope of limited joints lets its ends go as far as it is long") {
+TEST_CASE("a rope of limited joints lets its ends go as far apart as it is long") {
     SmallWorld world;
     Rigidbody* last = nullptr;
     for (int i = 0; i < 5; ++i) {
@@ -69,7 +69,7 @@ TEST_CASE("a rope of limited joints lets its ends go as far as it is long") {
     CHECK(last->Position().y == doctest::Approx(-2.5).epsilon(0.02));
 }
 
-TEST_CASE("a drive turns a bone to its target, strong or weak, and goes limp when it is told") {
+TEST_CASE("a drive turns a bone to its target, weakly or strongly, and can be made to go limp") {
     for (float spring : {30.0f, 300.0f, 30000.0f}) {
         CAPTURE(spring);
         SmallWorld world;
@@ -111,7 +111,7 @@ TEST_CASE("swing and twist stop at their limits") {
     CHECK(2 * Atan2(turn.x, turn.w) * RadToDeg < 22);
 }
 
-TEST_CASE("the copy of a bent arm keeps the rest of its joints") {
+TEST_CASE("a copy of a bent arm keeps its joints' rest") {
     SmallWorld world;
     Rigidbody& arm = Bar(world, {0.5f, 0, 0});
     auto& hinge = arm.gameObject.Add<HingeJoint>();
@@ -127,7 +127,7 @@ TEST_CASE("the copy of a bent arm keeps the rest of its joints") {
     CHECK(copy.Angle() == doctest::Approx(hinge.Angle()).epsilon(0.05));
 }
 
-TEST_CASE("a body of bones falls, comes to rest whole, and holds a pose when it is powered") {
+TEST_CASE("a body made of bones falls, comes to rest in one piece, and holds a pose when powered") {
     SmallWorld world;
     world.Box({0, -0.5f, 0}, {50, 1, 50});
     world.Box({0.3f, 0.2f, 0}, {0.4f, 0.4f, 0.4f}); // something to fall over
@@ -181,7 +181,7 @@ TEST_CASE("a body of bones falls, comes to rest whole, and holds a pose when it 
         world.Run(0.02);
         widest = Max(widest, widestGap());
     }
-    CHECK(widest < 0.08f); // also in the impact
+    CHECK(widest < 0.08f); // even on impact
     world.Run(6);
     CHECK(widestGap() < 0.01f);
     for (Rigidbody* body : bodies) {
@@ -191,7 +191,7 @@ TEST_CASE("a body of bones falls, comes to rest whole, and holds a pose when it 
         CHECK(body->Position().y < 0.9f);
     }
 
-    // Hung up by its hips, with power it holds its limbs as they were at rest.
+    // Hung up by its hips and powered, it holds its limbs as they were at rest.
     bodies[0]->SetKinematic(true);
     bodies[0]->Teleport({0, 2, 0}, {});
     for (ConfigurableJoint* joint : joints) joint->drive = {2000, 100};

@@ -1,9 +1,9 @@
-// Distance after Gilbert, Johnson and Keerthi: the difference of two convex bodies is convex, and their
-// distance is that of its nearest point to the zero point. A simplex of up to four of its corners walks
-// there. The simplex is kept in doubles, which spares all special cases for flat and thin ones.
+// The distance is computed as by Gilbert, Johnson and Keerthi: the difference of two convex bodies is convex,
+// and their distance is that of its nearest point to zero. A simplex of up to four of its corners moves
+// there. It uses doubles, which avoids all special cases for flat and thin ones.
 //
-// Sweep uses that the distance along a straight path is a convex function of the way travelled: Newton's
-// steps from the near side never pass the first touch, and some five of them reach it.
+// Sweep relies on the distance along a straight path being a convex function of the way travelled: Newton's
+// steps from the near side never pass the first touch, and about five of them reach it.
 #include "engine/physics/shapes/Convex.h"
 
 #include <BulletCollision/CollisionShapes/btConvexInternalShape.h>
@@ -88,13 +88,13 @@ Real3 Cross(Real3 a, Real3 b) {
     return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
 }
 
-// A corner of the difference, with the point of `a` that it came from.
+// A corner of the difference, with the point on `a` that it came from.
 struct Corner {
     Real3 difference;
     Vector3 onA;
 };
 
-// Up to four corners, and the weights that give their point nearest to zero.
+// Up to four corners, and the weights that give the point between them that is nearest to zero.
 struct Simplex {
     Corner corners[4];
     double weights[4];
@@ -111,7 +111,7 @@ struct Simplex {
         return sum.Single();
     }
 
-    // Keeps the corners that the nearest point lies between. False when zero lies inside.
+    // Keeps the corners that the nearest point is between. False if zero is inside.
     bool Reduce() {
         switch (count) {
         case 1: weights[0] = 1; return true;
@@ -184,12 +184,12 @@ private:
 };
 
 struct CoreDistance {
-    double distance = 0; // 0 when the cores overlap
-    Vector3 normal;      // from b toward a
-    Vector3 onA;         // seen from a's origin
+    double distance = 0; // 0 if the cores overlap
+    Vector3 normal;      // from b towards a
+    Vector3 onA;         // relative to a's origin
 };
 
-// With a limit, ends as soon as the cores are known to be farther apart than that.
+// With a limit, stops as soon as the cores are known to be farther apart than that.
 CoreDistance MeasureCores(const Convex& a, const Convex& b,
                           double limit = std::numeric_limits<double>::max()) {
     Real3 offset = Real3(a.origin) - Real3(b.origin);
@@ -207,7 +207,7 @@ CoreDistance MeasureCores(const Convex& a, const Convex& b,
     double square = Dot(nearest, nearest);
 
     for (int round = 0; round < 40 && square > 1e-14; ++round) {
-        // The corner farthest toward zero. If it is hardly nearer than what we have, we are there.
+        // The corner farthest towards zero. If it is hardly closer than what we have, we have arrived.
         Corner next = corner((nearest * (-1 / __builtin_sqrt(square))).Single());
         double ahead = Dot(nearest, next.difference);
         if (ahead > 0 && ahead * ahead > limit * limit * square) break;
@@ -218,7 +218,7 @@ CoreDistance MeasureCores(const Convex& a, const Convex& b,
         if (!grown.Reduce()) return {};
         Real3 point = grown.Nearest();
         double newSquare = Dot(point, point);
-        if (newSquare >= square) break; // the end of what numbers can tell
+        if (newSquare >= square) break; // at the limit of precision
         simplex = grown, nearest = point, square = newSquare;
     }
     if (square <= 1e-14) return {};
@@ -226,7 +226,7 @@ CoreDistance MeasureCores(const Convex& a, const Convex& b,
     return {distance, (nearest * (1 / distance)).Single(), simplex.PointOnA()};
 }
 
-// Bullet's view of a core, for the depth of overlapping ones.
+// A core for Bullet, which finds the depth of overlapping ones.
 class CoreShape : public btConvexInternalShape {
 public:
     explicit CoreShape(const Convex& core) : _core(core) {
@@ -252,7 +252,7 @@ private:
 };
 
 Separation MeasureDepth(const Convex& a, const Convex& b) {
-    // How far `a` must go along a direction to leave `b`.
+    // How far `a` has to move along a direction to leave `b`.
     auto depthAlong = [&](Vector3 direction) {
         return Dot(b.origin - a.origin + b.Support(direction) - a.Support(-direction), direction);
     };
@@ -265,7 +265,7 @@ Separation MeasureDepth(const Convex& a, const Convex& b) {
         if (other < depth) depth = other, result.normal = direction;
     };
 
-    // Upright capsules whose axes meet leave each other sideways.
+    // Upright capsules whose axes meet separate sideways.
     consider({1, 0, 0});
     consider({0, 0, 1});
 
@@ -278,7 +278,7 @@ Separation MeasureDepth(const Convex& a, const Convex& b) {
     if (btGjkEpaSolver2::Penetration(&shapeA, poseA, &shapeB, poseB, guess, deep))
         consider(Vector3(deep.normal.x(), deep.normal.y(), deep.normal.z()).Normalized());
 
-    // Seen from outside, the nearest direction is exact. This mends poor answers for shallow overlaps.
+    // From outside, the nearest direction is exact. This fixes poor answers for shallow overlaps.
     Convex out = a;
     out.origin += result.normal * (depth + 0.01f);
     consider(MeasureCores(out, b).normal);
@@ -315,7 +315,7 @@ bool Sweep(const Convex& moving, Vector3 direction, float maxDistance, const Con
         CoreDistance cores = MeasureCores(at, target);
         if (cores.distance == 0) return false; // they overlapped from the start
         double gap = cores.distance - reach, closing = -Dot(Real3(direction), Real3(cores.normal));
-        if (closing <= 1e-6) return false; // past the nearest place
+        if (closing <= 1e-6) return false; // past the closest point
         travelled += gap / closing;
         if (travelled > double(maxDistance)) return false;
         at.origin = (Real3(moving.origin) + Real3(direction) * travelled).Single();

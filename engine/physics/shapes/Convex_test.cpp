@@ -64,7 +64,7 @@ TEST_CASE("a sweep ends where the two just touch, and finds every touch") {
     CHECK(hits > 1000);
 }
 
-TEST_CASE("the way out of an overlap ends it, and no shorter way is offered by the axes") {
+TEST_CASE("the way out of an overlap ends it, and the axes offer no shorter way") {
     Random random(1);
     int overlaps = 0;
     for (int round = 0; round < 20000; ++round) {

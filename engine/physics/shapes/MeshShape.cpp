@@ -13,7 +13,7 @@
 namespace {
 
 struct Cooked {
-    std::weak_ptr<const Mesh> mesh; // tells a new mesh at an old address
+    std::weak_ptr<const Mesh> mesh; // detects a new mesh at an old address
     uint32_t version = 0;
     std::weak_ptr<const MeshShape> shapes[2];
 };
@@ -65,7 +65,7 @@ private:
 MeshShape::MeshShape(const Mesh& mesh, bool convex) : convex(convex) {
     TakeTriangles(mesh);
     if (convex && !triangles.empty()) MakeHull();
-    if (triangles.empty()) return; // nor has a needle's hull any
+    if (triangles.empty()) return; // not even a needle's hull has any
     bounds = {points[size_t(triangles[0])], points[size_t(triangles[0])]};
     for (int32_t index : triangles) bounds.Encapsulate(points[size_t(index)]);
     if (convex) return;
@@ -76,7 +76,7 @@ MeshShape::MeshShape(const Mesh& mesh, bool convex) : convex(convex) {
     _arrays->setPremadeAabb({bounds.min.x, bounds.min.y, bounds.min.z},
                             {bounds.max.x, bounds.max.y, bounds.max.z});
     _tree = std::make_unique<TriangleTree>(_arrays.get());
-    constexpr size_t Small = 500; // triangles; these take no time that a frame would feel
+    constexpr size_t Small = 500; // triangles; these take no noticeable time in a frame
     if (triangles.size() / 3 <= Small) return;
     _tree->Build();
     SharpEdges(0);
@@ -96,7 +96,7 @@ unsigned MeshShape::SharpEdges(int triangle) const {
     return _sharpEdges[size_t(triangle)];
 }
 
-// Lines, triangles without area and those that name no proper points are left out.
+// Leaves out lines, triangles without area, and those with invalid points.
 void MeshShape::TakeTriangles(const Mesh& mesh) {
     points = mesh.positions;
     for (Vector3& point : points)
@@ -122,7 +122,7 @@ void MeshShape::TakeTriangles(const Mesh& mesh) {
 }
 
 void MeshShape::FindSharpEdges() const {
-    // Corners at the same place are the same, whatever their numbers.
+    // Corners at the same place count as the same, whatever their numbers.
     thread_local std::vector<int32_t> order, same;
     order.resize(points.size()), same.resize(points.size());
     for (size_t i = 0; i < order.size(); ++i) order[i] = int32_t(i);
@@ -136,7 +136,7 @@ void MeshShape::FindSharpEdges() const {
         same[size_t(order[i])] = repeats ? same[size_t(order[i - 1])] : order[i];
     }
 
-    // The two triangles of an edge then stand side by side.
+    // An edge's two triangles are then next to each other.
     struct Edge {
         int32_t low, high, triangle, side;
         bool operator<(const Edge& other) const {
@@ -179,8 +179,8 @@ void MeshShape::MakeHull() {
     btConvexHullComputer hull;
     compute(hull, used);
 
-    // Only the outermost points along evenly spread directions are kept of a hull with many: every test of a
-    // hull looks at all its points.
+    // Of a hull with many points, only the outermost ones along evenly spread directions are kept, since
+    // every test of a hull looks at all its points.
     constexpr int most = 64;
     if (hull.vertices.size() > most) {
         std::vector<Vector3> chosen;
@@ -208,7 +208,7 @@ void MeshShape::MakeHull() {
              edge = edge->getNextEdgeOfFace())
             triangles.insert(triangles.end(), {start, edge->getSourceVertex(), edge->getTargetVertex()});
     }
-    // All faces look outward.
+    // All faces point outward.
     Vector3 middle;
     for (Vector3 point : points) middle += point / float(points.size());
     for (size_t i = 0; i < triangles.size(); i += 3) {

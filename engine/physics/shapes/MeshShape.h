@@ -1,8 +1,8 @@
-// What physics makes of a mesh: a copy of its triangles with a search tree, or their convex hull. Of thousands of
-// small meshes few are ever touched: these get tree and edges when somebody first asks.
+// A mesh prepared for physics: a copy of its triangles with a search tree, or their convex hull. Few of
+// thousands of small meshes are ever touched, so those get their tree and edges on first use.
 //
-// Cooking takes a while and may run on any thread. The result is shared by all who ask for the same mesh at
-// the same version while someone holds it, so cooking ahead makes a later assignment cheap.
+// Cooking takes a while and can run on any thread. As long as someone holds the result, everyone who asks for
+// the same version of the mesh shares it, so cooking ahead makes a later assignment cheap.
 #pragma once
 
 #include "engine/math/Shapes.h"
@@ -19,7 +19,7 @@ class btTriangleIndexVertexArray;
 
 class MeshShape {
 public:
-    // None for a mesh without a usable triangle.
+    // Null for a mesh without a usable triangle.
     static std::shared_ptr<const MeshShape> Cook(const std::shared_ptr<const Mesh>& mesh, bool convex);
 
     MeshShape(const Mesh& mesh, bool convex);
@@ -28,20 +28,20 @@ public:
     bool convex;
     std::vector<Vector3> points;
     std::vector<int32_t> triangles; // three indices each
-    std::vector<Vector2> uv;        // empty, or one a point
+    std::vector<Vector2> uv;        // empty, or one per point
     Bounds bounds;
 
     // Bit k of a triangle: its edge from corner k to the next one sticks out, and things can hit it. The
-    // others are seams of a flat or hollow surface, or its border, where it may go on in another mesh.
+    // others are seams in a flat or hollow surface, or its border, where another mesh can continue it.
     unsigned SharpEdges(int triangle) const;
 
-    // Calls visit(triangle's number) for all triangles whose boxes touch the box, or the segment.
+    // Calls visit(number) for each triangle whose box touches the box, or the segment.
     template <class Visit>
     void InBox(const Bounds& box, Visit&& visit) const;
     template <class Visit>
     void OnSegment(Vector3 from, Vector3 to, Visit&& visit) const;
 
-    btBvhTriangleMeshShape* Tree() const; // none for hulls
+    btBvhTriangleMeshShape* Tree() const; // null for hulls
 
 private:
     class TriangleTree;

@@ -49,7 +49,7 @@ Shape Shape::Of(const MeshShape& mesh, Vector3 position, Quaternion rotation, Ve
         shape.bounds = shape.convex.GetBounds();
         return shape;
     }
-    // The box around the mesh's own box, turned.
+    // The box around the mesh's own box, rotated.
     Vector3 center = shape.ToWorld(mesh.bounds.Center()), half = mesh.bounds.Extents(), size;
     for (int axis = 0; axis < 3; ++axis)
         for (int side = 0; side < 3; ++side) size[axis] += Abs(shape.convex.axes[side][axis]) * half[side];
@@ -81,7 +81,7 @@ Vector3 NormalOf(const Vector3* corners) {
     return Cross(corners[1] - corners[0], corners[2] - corners[0]).Normalized();
 }
 
-// The box, in the mesh's space, around a box in the world.
+// The box in the mesh's space around a box in world space.
 Bounds ToMeshSpace(const Shape& shape, const Bounds& world) {
     Vector3 center = shape.ToLocal(world.Center() - shape.convex.origin), half = world.Extents(), size;
     for (int axis = 0; axis < 3; ++axis) {
@@ -91,7 +91,7 @@ Bounds ToMeshSpace(const Shape& shape, const Bounds& world) {
     return {center - size, center + size};
 }
 
-// Cuts the ray to what lies in the box.
+// Cuts the ray down to the part inside the box.
 bool Clip(const Bounds& box, Vector3 origin, Vector3 direction, float& from, float& to) {
     for (int axis = 0; axis < 3; ++axis) {
         if (direction[axis] == 0) {
@@ -123,7 +123,7 @@ bool CastRayAtBox(const Convex& box, Vector3 origin, Vector3 direction, SurfaceH
         if (near > enter) enter = near, normal = unit * -Sign(speed);
         leave = Min(leave, far);
     }
-    if (enter < 0 || enter > leave) return false; // begins inside, or misses
+    if (enter < 0 || enter > leave) return false; // starts inside, or misses
     hit.distance = enter;
     hit.normal = normal;
     return true;
@@ -144,13 +144,13 @@ bool CastRayAtTriangles(const Shape& shape, Vector3 origin, Vector3 direction, b
         shape.Corners(triangle, corners);
         Vector3 ab = corners[1] - corners[0], ac = corners[2] - corners[0];
         Vector3 across = Cross(direction, ac);
-        float facing = Dot(ab, across); // above zero from the front
+        float facing = Dot(ab, across); // positive from the front
         if (facing == 0 || (facing < 0 && !backFaces)) return;
         Vector3 toOrigin = origin - corners[0];
         float v = Dot(toOrigin, across) / facing;
         Vector3 q = Cross(toOrigin, ab);
         float w = Dot(direction, q) / facing, distance = Dot(ac, q) / facing;
-        constexpr float edge = -1e-6f; // no ray slips between neighbours
+        constexpr float edge = -1e-6f; // so that no ray slips between neighbours
         if (v < edge || w < edge || v + w > 1 - edge || distance < 0 || distance >= hit.distance) return;
 
         found = true;
@@ -251,7 +251,7 @@ Vector3 ClosestPoint(const Shape& shape, Vector3 point) {
     Separation nearest;
     nearest.distance = std::numeric_limits<float>::max();
     nearest.pointB = point;
-    // Look around the point in growing boxes, so that few triangles are measured.
+    // Search in growing boxes around the point, so that few triangles are measured.
     Vector3 size = shape.bounds.Size();
     float farthest = Distance(point, shape.bounds.ClosestPoint(point)) + size.Length();
     for (float reach = Distance(point, shape.bounds.ClosestPoint(point)) + size.Length() / 32;
@@ -279,7 +279,7 @@ Separation Separate(const Convex& body, const Shape& shape) {
         Separation way = Separate(body, Convex::Triangle(corners));
         Vector3 front = NormalOf(corners);
         if (way.distance < 0 && Dot(way.normal, front) <= 0.01f) {
-            // The body's core is through the triangle: out to the front.
+            // The body's core has gone through the triangle: out to the front.
             way.normal = front;
             way.distance = Dot(body.origin + body.Support(-front) - corners[0], front) - body.radius;
             way.pointA = body.origin + body.Support(-front) - front * body.radius;

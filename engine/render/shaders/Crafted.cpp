@@ -1,7 +1,7 @@
-// What things are made of. Patterns belong to the thing and move with it.
+// The materials of things. Patterns belong to the thing and move with it.
 #include "engine/render/Shader.h"
 
-// Boards with grain: along x where one looks from above or below, upright elsewhere.
+// Boards with grain: along x when seen from above or below, upright elsewhere.
 static const Shader s_wood("Wood", R"glsl(
 uniform vec4 _BaseColor = vec4(1);
 uniform float _Roughness = 0.55;
@@ -50,7 +50,7 @@ void Describe(inout Surface s) {
 )glsl",
                             {.blend = Blend::Transparent});
 
-// Shines by itself and takes no light: screens, signs, marks.
+// Glows and isn't lit: screens, signs, marks.
 static const Shader s_unlit("Unlit", R"glsl(
 uniform vec4 _BaseColor = vec4(1);
 uniform sampler2D _BaseMap;

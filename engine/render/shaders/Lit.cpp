@@ -1,4 +1,4 @@
-// The plain surface: colour, a picture on it, roughness, metalness, and what it glows by itself.
+// The plain surface: colour, a picture on it, roughness, metalness, and its own glow.
 #include "engine/render/Shader.h"
 
 static const Shader s_lit("Lit", R"glsl(

@@ -1,7 +1,7 @@
-// What buildings are made of. Patterns lie in the world, so that neighbouring walls continue each other.
+// The materials of buildings. Patterns are fixed in the world, so that they continue from wall to wall.
 #include "engine/render/Shader.h"
 
-// Cast slabs with joints and the small holes of their moulds, darker where water ran.
+// Cast slabs with joints and the small holes left by their moulds, darker where water has run.
 static const Shader s_concrete("Concrete", R"glsl(
 uniform vec4 _BaseColor = vec4(1);
 uniform float _Roughness = 0.85;
@@ -33,7 +33,7 @@ void Describe(inout Surface s) {
 }
 )glsl");
 
-// Square or long tiles with joints, none quite like the next.
+// Square or long tiles with joints, each a little different.
 static const Shader s_tiles("Tiles", R"glsl(
 uniform vec4 _BaseColor = vec4(1);
 uniform vec4 _JointColor = vec4(0.16, 0.15, 0.14, 1);
@@ -51,7 +51,7 @@ void Describe(inout Surface s) {
 }
 )glsl");
 
-// Grown stone: layers that bend, with cracks.
+// Natural rock: bending layers, with cracks.
 static const Shader s_rock("Rock", R"glsl(
 uniform vec4 _BaseColor = vec4(1);
 uniform float _Roughness = 0.95;

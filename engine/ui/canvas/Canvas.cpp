@@ -1,5 +1,5 @@
-// Each frame a canvas walks through its elements once and notes how each graphic is drawn. Only when that
-// differs from the last frame are their meshes joined anew.
+// Each frame a canvas goes through its elements once and notes how each graphic is drawn. Their meshes are
+// only joined again if that differs from the last frame.
 #include "engine/ui/canvas/Canvas.h"
 
 #include "engine/objects/FrameOrder.h"
@@ -116,7 +116,7 @@ void Canvas::Collect(Transform& at, Inherited from) {
         } else if (&type == &RectMask::StaticClass()) {
             mask = static_cast<RectMask*>(component);
         } else if (&type == &StaticClass() && component != this) {
-            // What is lifted above the others, such as a list that pops up, is no longer held by masks.
+            // Anything lifted above the others, such as a pop-up list, is no longer cut off by masks.
             int order = static_cast<Canvas*>(component)->order;
             from.order += order;
             if (order != 0) from.clip = Inherited().clip;
@@ -188,14 +188,14 @@ void Canvas::Join() {
     };
     resize(most);
     mesh.indices.clear(), mesh.subMeshes.clear(), materials.clear();
-    std::vector<std::shared_ptr<Texture>> textures; // of each part
+    std::vector<std::shared_ptr<Texture>> textures; // one per part
 
     uint32_t first = 0, next = 0;
     for (const Drawn& drawn : _joined) {
         const UiMesh& own = drawn.graphic->_mesh;
         if (drawn.alpha * drawn.tint.a <= 0 || own.triangles.empty()) continue;
 
-        // What lies outside of the clip altogether is left out again.
+        // Anything completely outside the clip is left out again.
         first = next;
         Vector3 min(1e9f, 1e9f, 0), max = -min;
         Color tint = drawn.tint * Color(1, 1, 1, drawn.alpha);
@@ -217,7 +217,7 @@ void Canvas::Join() {
             continue;
         }
 
-        // Neighbours join as long as they agree on the material and the texture.
+        // Neighbours are joined as long as they share the material and the texture.
         const auto& material = drawn.graphic->material ? drawn.graphic->material : s_canvases->material;
         for (size_t i = 0; i < own.parts.size(); ++i) {
             const auto& texture = own.parts[i].texture;
@@ -300,7 +300,7 @@ void Canvas::Raycast(Vector2 pixel, std::vector<UiHit>& hits) {
     }
 }
 
-// Without a device nobody sees it: elements are placed when someone asks where they are.
+// Without a device nobody can see it, so elements are only placed when someone asks where they are.
 static FrameHook s_update(
     FrameStep::Present, "Interface",
     [] {

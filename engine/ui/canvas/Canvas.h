@@ -1,8 +1,8 @@
 // Draws all graphics on and below its object, the later ones over the earlier ones.
 //
-// The elements of a canvas on the screen lie in a world of their own, whose coordinates are pixels from the
-// bottom left. Others stand in the scene like any object, where cameras see them, or right before a camera.
-// A canvas below another one only gives its elements another draw order among those around them.
+// A canvas on the screen has its elements in a world of their own, whose coordinates are pixels from the
+// bottom left. Other canvases are in the scene like any object, where cameras see them, or right in front of
+// a camera. A canvas below another one only changes its elements' draw order among those around them.
 #pragma once
 
 #include "engine/render/Renderer.h"
@@ -30,23 +30,23 @@ public:
     Kind kind = OnScreen;
     int order = 0; // higher ones are drawn over lower ones
 
-    // The screen measures this many of its elements' units at least; 0: units are pixels.
+    // The screen measures at least this many of its elements' units; 0: units are pixels.
     Vector2 referenceSize{1280, 720};
     float planeDistance = 1;     // from its camera
-    Ref<Camera> camera;          // through which pointers look at it; a canvas on the screen needs none
-    float ScaleFactor() const;   // pixels in a unit
-    Camera* EventCamera() const; // none for a canvas on the screen
+    Ref<Camera> camera;          // pointers use it to look at the canvas; one on the screen needs none
+    float ScaleFactor() const;   // pixels per unit
+    Camera* EventCamera() const; // null for a canvas on the screen
 
-    // Joins what changed into the mesh now, for all canvases: for pictures within a frame.
+    // Adds everything that has changed to the mesh now, for all canvases: for pictures within a frame.
     static void UpdateAll();
-    static void DrawOnScreen();                     // over the frame's picture
-    static Canvas* Above(const GameObject& object); // the nearest one, also on the object itself
-    static const std::vector<Canvas*>& All();       // active ones, as they came
+    static void DrawOnScreen();                     // on top of the frame's picture
+    static Canvas* Above(const GameObject& object); // the nearest one, including on the object itself
+    static const std::vector<Canvas*>& All();       // active ones, in the order they became active
     bool IsRoot() const;
 
-    // What a pointer at that pixel points along; none in the world without a camera.
+    // The ray along which a pointer at that pixel points; none in the world without a camera.
     std::optional<Ray> PointerRay(Vector2 pixel) const;
-    // Elements under a pixel of the picture that stop pointers, the front-most first.
+    // Elements under a pixel of the picture that stop pointers, front-most first.
     void Raycast(Vector2 pixel, std::vector<UiHit>& hits);
 
     const std::shared_ptr<Mesh>& GetMesh() const override { return _mesh; }
@@ -72,7 +72,7 @@ private:
         bool stopsPointers;
         bool operator==(const Drawn&) const = default;
     };
-    // What an element has from those above it.
+    // What an element inherits from those above it.
     struct Inherited {
         Matrix4 pose;
         float alpha = 1;
@@ -90,6 +90,6 @@ private:
 
     std::shared_ptr<Mesh> _mesh;
     std::vector<Drawn> _now, _joined;
-    bool _isRenderer = false; // known to the cameras
+    bool _isRenderer = false; // cameras know about it
 };
 ENUM(Canvas::Kind);

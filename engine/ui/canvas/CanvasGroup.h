@@ -1,4 +1,4 @@
-// Says for all elements on and below its object how much is seen of them and whether they can be used.
+// Controls how visible all elements on and below its object are, and whether they can be used.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -9,14 +9,14 @@ class CanvasGroup : public Component {
 public:
     float alpha = 1;
     bool interactable = true;
-    bool blocksRaycasts = true; // else pointers go through
+    bool blocksRaycasts = true; // otherwise pointers go through
     bool ignoresParents = false;
 
-    // Whether all groups above leave the object interactable.
+    // Whether all groups above allow the object to be used.
     static bool AllowUse(const GameObject& object);
 };
 
-// Cuts off what lies outside its object's rectangle, for all elements below.
+// For all elements below, cuts off whatever is outside its object's rectangle.
 class RectMask : public Component {
     COMPONENT(RectMask, Component);
 };

@@ -16,7 +16,7 @@ struct Page {
     UiText* last = nullptr;
 
     Page() {
-        canvas.kind = Canvas::InWorld; // which is joined without a graphics device too
+        canvas.kind = Canvas::InWorld; // joined even without a graphics device
         canvas.gameObject.Add<RowLayout>().vertical = true;
         for (int row = 0; row < 50; ++row) {
             auto& box = GameObject::Create("Row", &canvas.transform).Add<UiImage>();

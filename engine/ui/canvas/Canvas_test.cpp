@@ -38,7 +38,7 @@ struct Page {
     }
     ~Page() { CHECK(errors == ""); }
 
-    // False where there is no driver; then the test has nothing to say.
+    // False if there is no driver; then there is nothing to test.
     bool Open() {
         try {
             Graphics::Open();
@@ -85,11 +85,11 @@ TEST_CASE("a page shows boxes, three scripts and inline glyphs") {
     Image image = page.Draw();
 
     CHECK(ColorAt(image, {20, 20}) == "#20242c");
-    CHECK(ColorAt(image, {82, 61}) == "#20242c"); // outside of the round corner
+    CHECK(ColorAt(image, {82, 61}) == "#20242c"); // outside the round corner
     CHECK(ColorAt(image, {81, 300}) == "#e0902f");
     CHECK(ColorAt(image, {100, 300}) == "#f3efe6");
 
-    // Every character has left ink where its quad is, in its colour.
+    // Every character has left ink in its colour where its quad is.
     for (const TextCharacter& letter : text.Letters().characters) {
         if (!letter.hasQuad) continue;
         CAPTURE(int(letter.character));
@@ -103,7 +103,7 @@ TEST_CASE("a page shows boxes, three scripts and inline glyphs") {
     CHECK(ColorAt(image, {mark.rect.x + 121, mark.rect.y + 91}) == "#f9e1b8");
 }
 
-TEST_CASE("groups, masks and order decide what is seen of an element") {
+TEST_CASE("groups, masks and order decide how much of an element can be seen") {
     Page page;
     if (!page.Open()) return;
     auto& below = page.Add<UiImage>({100, 100, 200, 200});
@@ -113,7 +113,7 @@ TEST_CASE("groups, masks and order decide what is seen of an element") {
     above.transform.SetSiblingIndex(0);
     CHECK(ColorAt(page.Draw(), {250, 150}) == "#ff0000");
     CHECK(below.IsSeen());
-    below.rect.pivot = Vector2(0, 1); // it hangs from there now, as large as before
+    below.rect.pivot = Vector2(0, 1); // it is now attached there, as large as before
     CHECK(ColorAt(page.Draw(), {150, 50}) == "#ff0000");
     below.rect.pivot = Vector2();
 
@@ -127,7 +127,7 @@ TEST_CASE("groups, masks and order decide what is seen of an element") {
     CHECK(ColorAt(page.Draw(), {250, 150}) == "#ff0000");
     group.alpha = 1;
 
-    // What a mask holds ends at its borders.
+    // Whatever is in a mask ends at its borders.
     auto& window = page.Add<UiImage>({500, 100, 100, 100});
     window.gameObject.Add<RectMask>();
     page.Add<UiImage>({50, 50, 200, 200}, &window.transform).color = {0, 0, 1};
@@ -172,7 +172,7 @@ public:
 COMPONENT_CLASS(Wedge) {}
 }
 
-TEST_CASE("an element hangs from its pivot, also from another one than before") {
+TEST_CASE("an element is positioned by its pivot, even after a change of pivot") {
     Page page;
     if (!page.Open()) return;
     auto& box = page.Add<UiImage>({100, 300, 200, 100});
@@ -184,7 +184,7 @@ TEST_CASE("an element hangs from its pivot, also from another one than before") 
     CHECK(isBox(below));
 }
 
-TEST_CASE("an element fills its own mesh when marked, and may have a material of its own") {
+TEST_CASE("an element refills its mesh when marked, and can have its own material") {
     Page page;
     if (!page.Open()) return;
     auto& wedge = page.Add<Wedge>({100, 100, 100, 100});
@@ -193,7 +193,7 @@ TEST_CASE("an element fills its own mesh when marked, and may have a material of
     CHECK(ColorAt(image, {110, 180}) == "#ff0000");
     CHECK(ColorAt(image, {180, 180}) == "#20242c");
     wedge.height = 50;
-    CHECK(ColorAt(page.Draw(), {110, 180}) == "#ff0000"); // nobody knows yet
+    CHECK(ColorAt(page.Draw(), {110, 180}) == "#ff0000"); // nobody knows about the change yet
     wedge.MarkDirty();
     CHECK(ColorAt(page.Draw(), {110, 180}) == "#20242c");
     wedge.material = std::make_shared<Material>("Test colours");
@@ -235,7 +235,7 @@ TEST_CASE("a camera draws one element alone into a texture, by its layer") {
     CHECK(label.IsActive());
 }
 
-TEST_CASE("a text without a canvas stands in the world") {
+TEST_CASE("a text without a canvas is in the world") {
     Page page;
     if (!page.Open()) return;
     auto& sign = GameObject::Create("Sign").Add<UiText>();
@@ -269,7 +269,7 @@ TEST_CASE("texts from a modified host cannot fill the memory") {
     alone.text = std::string(longText, 'x');
     CHECK(alone.Letters().characters.size() == longText);
 
-    // Nor with the names of pictures that don't exist.
+    // Neither can the names of pictures that don't exist.
     auto name = [&](int first) {
         std::string text;
         for (int i = first; i < first + 1000; ++i) text += fmt::format("<sprite=\"{}\">", i);
@@ -282,7 +282,7 @@ TEST_CASE("texts from a modified host cannot fill the memory") {
     CHECK(mallinfo2().uordblks < before + 1'000'000); // it was 5 MB
 }
 
-TEST_CASE("a canvas right before a camera fills its view") {
+TEST_CASE("a canvas right in front of a camera fills its view") {
     Page page;
     if (!page.Open()) return;
     Camera& camera = *GameObject::Find<Camera>();

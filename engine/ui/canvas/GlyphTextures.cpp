@@ -18,7 +18,7 @@ struct Pages {
 };
 PeerLocal<Pages> s_pages;
 
-// The next scene may need what found no room.
+// The next scene may need glyphs that found no room.
 [[maybe_unused]] const bool s_clears = [] {
     Scenes::BeforeWaking([](Scene&) {
         if (!GlyphAtlas::IsFull()) return;

@@ -7,5 +7,5 @@ class Texture;
 
 namespace GlyphTextures {
 const std::shared_ptr<Texture>& Page(int page);
-void Refresh(); // copies the glyphs that came since
+void Refresh(); // copies glyphs that are new
 }

@@ -17,7 +17,7 @@ void Graphic::Refill(Vector2 size) {
     if (look() == _filledLook && size == _filledSize) return;
     ++_version;
     _mesh.Clear();
-    Fill(_mesh); // may change its look, as by laying out a text
+    Fill(_mesh); // can change its look, for example by laying out a text
     _filledLook = look(), _filledSize = size;
 }
 

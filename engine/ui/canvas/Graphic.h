@@ -1,4 +1,4 @@
-// An element that is seen. It fills a mesh of its own; the canvas above draws all meshes together.
+// A visible element. It fills its own mesh; the canvas above draws all meshes together.
 #pragma once
 
 #include "engine/objects/References.h"
@@ -18,25 +18,25 @@ public:
 
     Color color;
     bool raycastTarget = true;          // pointers stop here
-    std::shared_ptr<Material> material; // its shader is made as InterfaceShader.h says; none: the usual one
+    std::shared_ptr<Material> material; // its shader is an InterfaceShader; null: the usual one
 
-    // What controls colour it with on top of its own colour.
+    // Controls use it to colour the element, on top of its own colour.
     Color Tint() const { return _tint; }
     void SetTint(Color tint) { _tint = tint; }
 
-    // What it looks like in its own colour, with its pivot at the origin. Asked for when the element's size, pivot,
-    // colour or Look changes.
+    // What the element looks like in its own colour, with its pivot at the origin. Called when its size,
+    // pivot, colour or Look changes.
     virtual void Fill(UiMesh& mesh) = 0;
-    // Has it filled anew; for what Look doesn't tell.
+    // Has it filled again, after changes that Look doesn't show.
     void MarkDirty() { ++_marks; }
 
-    // As it was filled last.
+    // As it was last filled.
     const UiMesh& FilledMesh() const { return _mesh; }
-    // Whether something of it was seen when its canvas was last drawn.
+    // Whether any of it was visible when its canvas was last drawn.
     bool IsSeen() const;
 
 protected:
-    // A number that differs when Fill would give something else.
+    // A number that differs whenever Fill would produce something else.
     virtual uint64_t Look() const { return 0; }
 
 private:
@@ -46,13 +46,13 @@ private:
     UiMesh _mesh;
     Color _tint;
     uint32_t _marks = 0;
-    uint32_t _version = 0; // counts how often it was filled
+    uint32_t _version = 0; // counts how often it has been filled
     uint64_t _filledLook = 0;
     Vector2 _filledSize{-1, -1};
     int64_t _seenInFrame = -1;
 };
 
-// Makes one number of many values, to see whether any has changed.
+// Combines many values into one number, to see whether any has changed.
 class LookHash {
 public:
     template <class T>

@@ -2,8 +2,8 @@
 
 namespace {
 
-// uv[0] holds texture coordinates and the kind of vertex, the others what UiVertex has beside them and the
-// clip, see Canvas::Join.
+// uv[0] holds texture coordinates and the kind of vertex, the others hold the rest of UiVertex and the clip,
+// see Canvas::Join.
 constexpr const char* VertexCode = R"glsl(
 out vec2 place;
 out vec4 box, border, clip;
@@ -20,14 +20,14 @@ uniform sampler2D _Texture;
 )glsl";
 
 constexpr const char* Tail = R"glsl(
-// How much of a pixel lies inside an outline that is `distance` away.
+// How much of a pixel is inside an outline that is `distance` away.
 float Inside(float distance, float pixel) { return clamp(0.5 - distance / pixel, 0, 1); }
 
 void Describe(inout Surface s) {
     vec4 color = s.color, texel = texture(_Texture, s.uv.xy);
     vec2 steps = fwidth(s.uv.xy);
     if (s.uv.z < 0.5) {
-        // A box with round corners: how far the point lies outside of it.
+        // A box with round corners: how far outside it the point is.
         vec2 away = abs(s.uv.xy) - box.xy + box.z;
         float distance = length(max(away, 0)) + min(max(away.x, away.y), 0) - box.z;
         float pixel = max(max(steps.x, steps.y), 1e-5);
@@ -38,10 +38,11 @@ void Describe(inout Surface s) {
     } else if (s.uv.z < 1.5) {
         color *= texel;
     } else {
-        // The texture rises by 1/16 in each of its pixels, and is 0.5 on the outline.
+        // The texture rises by 1/16 per pixel, and is 0.5 on the outline.
         float pixel = max(length(steps) * 0.7071 * float(textureSize(_Texture, 0).x) / 16, 1e-5);
         float inside = clamp((texel.r - 0.5) / pixel + 0.5, 0, 1);
-        // Letters are drawn for screens that mix encoded colours; there dark ones look bolder, light ones thinner.
+        // Letters are designed for screens that mix encoded colours, which makes dark ones look bolder and
+        // light ones thinner.
         float light = sqrt(dot(color.rgb, vec3(0.2, 0.7, 0.1)));
         color.a *= mix(1 - pow(1 - inside, 1.8), pow(inside, 1.4), clamp(light, 0, 1));
     }

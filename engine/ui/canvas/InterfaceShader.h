@@ -1,4 +1,4 @@
-// Shaders for materials on graphics of the user interface. They say how the colour of a point changes:
+// Shaders for materials on the user interface's graphics. They say how the colour of a point changes:
 //
 //     static const InterfaceShader s_cracks("Cracks", R"glsl(
 //         uniform float _Amount = 0;

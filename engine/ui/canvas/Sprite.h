@@ -16,7 +16,7 @@ struct Sprite : Counted<Sprite> {
     std::shared_ptr<Texture> texture;
     Vector2 uvMin, uvMax{1, 1};
     Vector2 size;   // in units
-    Vector4 border; // what stays when it is stretched: left, bottom, right, top, in units
+    Vector4 border; // what isn't stretched: left, bottom, right, top, in units
 };
 
 std::shared_ptr<Sprite> LoadAsset(const Json& source, const Sprite*);

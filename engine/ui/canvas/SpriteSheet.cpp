@@ -1,5 +1,5 @@
-// Every shape is a function that tells how far a point lies outside of it. A pixel is covered as far as that
-// distance says, so edges are smooth.
+// Every shape is a function that returns how far outside it a point is. That distance determines how much of
+// a pixel is covered, so edges are smooth.
 #include "engine/ui/canvas/SpriteSheet.h"
 
 #include "engine/base/Log.h"
@@ -90,7 +90,7 @@ Shape ReadShape(const Json& json) {
     return [shape, width](Vector2 p) { return std::abs(shape(p) + width / 2) - width / 2; };
 }
 
-// A text in the middle of a sprite, as large as there is room.
+// A text in the middle of a sprite, as large as space allows.
 class Lettering {
 public:
     Lettering(std::string_view text, float spriteWidth, float size) {
@@ -100,7 +100,7 @@ public:
         style.size *= Min(1, (spriteWidth - 18) / Max(width, 1));
         _layout.Build(text, style, {spriteWidth, SpriteSheet::Height});
 
-        // Capitals stand in the middle, whatever reaches above and below them.
+        // Capitals are centred, whatever extends above and below them.
         float middle = style.font->GlyphHeight(U'X') * style.size / 2;
         float shift = SpriteSheet::Height / 2.0f - middle - _layout.lines[0].baseline;
         _scale = GlyphAtlas::DistanceRange * style.size;
@@ -152,7 +152,7 @@ private:
 float Cover(float distance) { return Clamp01(0.5f - distance); }
 }
 
-// Puts the sprites in rows onto a texture.
+// Arranges the sprites in rows on a texture.
 class SheetPainter {
 public:
     SheetPainter(const Json& source, bool outlined) : _shapes(source["shapes"]), _outlined(outlined) {
@@ -168,7 +168,7 @@ public:
             sprite.texture = _sheet->texture;
             sprite.uvMin = {sprite.uvMin.x / whole.x, sprite.uvMin.y / whole.y};
             sprite.uvMax = {sprite.uvMax.x / whole.x, sprite.uvMax.y / whole.y};
-            // In a line it is a little higher than capitals.
+            // Within a line it is a little taller than capitals.
             float height = 1.2f;
             Vector2 size = sprite.size * (height / SpriteSheet::Height);
             entry.inlined = {size, size.x + 0.06f, 0.24f, sprite.uvMin, sprite.uvMax, _sheet.get()};
@@ -180,7 +180,7 @@ public:
 private:
     static constexpr int Width = 1024, Gap = 4;
 
-    // Shapes written on the spot, or those that stand under a name.
+    // Inline shapes, or those with that name.
     std::vector<Shape> Shapes(const Json& json) const {
         const Json* list = json.IsText() ? _shapes.Find(json.AsText()) : &json;
         if (!list) json.Fail("there are no shapes named '" + json.AsText() + "'");
@@ -191,7 +191,7 @@ private:
     }
 
     void Paint(const std::string& name, const Json& json) {
-        // A text alone stands on the first of the sheet's shapes.
+        // A text alone goes on the first of the sheet's shapes.
         bool isPlain = json.IsText();
         if (!isPlain) json.CheckKeys("sprite", {"text", "size", "width", "body", "ink", "paint"});
         int width = isPlain ? SpriteSheet::Height : int(Number(json["width"], SpriteSheet::Height));
@@ -246,7 +246,7 @@ static std::shared_ptr<SpriteSheet> ReadSheet(const std::string& file, bool outl
     });
 }
 
-// Sheets are the same for all peers of a process.
+// All peers in a process share their sheets.
 static std::shared_ptr<SpriteSheet> PaintSheet(const std::string& path) {
     static std::mutex lock;
     static auto& loaded = *new std::unordered_map<std::string, std::shared_ptr<SpriteSheet>>();
@@ -257,13 +257,14 @@ static std::shared_ptr<SpriteSheet> PaintSheet(const std::string& path) {
     if (sheet) return sheet;
 
     sheet = ReadSheet(file, false);
-    // White throughout: where nothing is drawn the colour would else shine through at the edges.
+    // White throughout; otherwise, the colour of the empty areas would shine through at the edges.
     auto& pixels = sheet->texture->image.pixels;
     for (size_t i = 0; i < pixels.size(); i += 4) pixels[i] = pixels[i + 1] = pixels[i + 2] = 255;
     return sheet;
 }
 
-// Prompts ask for theirs in every frame. Only those that exist are kept: texts from a host may name any number of others.
+// Prompts ask for theirs in every frame. Only sheets that exist are kept, since texts from a host can name
+// any number of others.
 static PeerLocal<std::unordered_map<std::string, std::shared_ptr<SpriteSheet>>> s_known;
 static std::shared_ptr<SpriteSheet> LoadSheet(const std::string& path) {
     auto known = s_known->find(path);

@@ -1,17 +1,17 @@
-// Small pictures of one colour, written down as shapes and drawn when their sheet is first used. In content:
+// Small pictures in one colour, described as shapes and drawn when their sheet is first used. In content:
 //
 //     {
 //       "shapes": {"cap": [{"box": [4, 4, 56, 56], "radius": 13}], "bar": [{"line": [[16, 20], [48, 20]]}]},
 //       "sprites": {
 //         "kb_w": "W",                          // a text on the first of the shapes
-//         "kb_space_icon": {"ink": "bar"},      // on the same
+//         "kb_space_icon": {"ink": "bar"},      // on the same shape
 //         "kb_ctrl": {"body": "wide", "width": 80, "text": "Ctrl"}
 //       }
 //     }
 //
-// Coordinates count from the bottom left; a sprite is 64 high and, unless its width says else, as wide. There
-// are boxes, discs, lines and polygons; a shape's own width leaves only its border. The ink is cut out of the
-// body, and what stands under "paint" comes on top. A sheet {"outlineOf": "Sprites/KeyIcons"} has the same
+// Coordinates start at the bottom left; a sprite is 64 high and, unless it has a width, just as wide. There
+// are boxes, discs, lines and polygons; a shape with a width of its own is only an outline. The ink is cut
+// out of the body, and shapes under "paint" go on top. A sheet {"outlineOf": "Sprites/KeyIcons"} has the same
 // sprites with the bodies' borders and painted ink.
 #pragma once
 
@@ -26,9 +26,9 @@ public:
 
     std::shared_ptr<Texture> texture;
 
-    std::shared_ptr<Sprite> Find(const std::string& name) const; // none when there is no such sprite
+    std::shared_ptr<Sprite> Find(const std::string& name) const; // null if there is no such sprite
 
-    // Sheets that texts name stand in content/Sprites. None when there is no such sheet.
+    // Sheets that texts refer to are in content/Sprites. Null if there is no such sheet.
     static std::shared_ptr<SpriteSheet> Load(const std::string& name);
     static const InlineSprite* FindInline(const SpriteTag& tag);
 

@@ -46,7 +46,7 @@ void UiImage::Fill(UiMesh& mesh) {
     if (draw == Stretched || size.x <= 0 || size.y <= 0) {
         mesh.AddPicture(r, sprite->uvMin, sprite->uvMax, color);
     } else if (draw == Sliced) {
-        // Nine pieces between four lines each way.
+        // Nine pieces between four lines in each direction.
         Vector4 b = sprite->border * Max(tileScale, 0.01f);
         float tooWide = Min(r.width / Max(b.x + b.z, 0.01f), 1),
               tooHigh = Min(r.height / Max(b.y + b.w, 0.01f), 1);
@@ -59,7 +59,7 @@ void UiImage::Fill(UiMesh& mesh) {
                                 sprite->uvMin + uvSize * Vector2(u[column], v[row]),
                                 sprite->uvMin + uvSize * Vector2(u[column + 1], v[row + 1]), color);
     } else {
-        // From the bottom left; more than some thousand tiles would be a mistake.
+        // From the bottom left; more than a few thousand tiles would be a mistake.
         int columns = std::min(CeilToInt(r.width / size.x), 64),
             rows = std::min(CeilToInt(r.height / size.y), 64);
         for (int row = 0; row < rows; ++row)
@@ -83,7 +83,7 @@ UiVertex Between(const UiVertex& a, const UiVertex& b, float t) {
     return middle;
 }
 
-// Keeps what lies on the side of a line through `origin` that `normal` points to.
+// Keeps the part on the side of a line through `origin` that `normal` points to.
 void Cut(UiMesh& mesh, Vector2 origin, Vector2 normal) {
     std::vector<uint32_t> triangles;
     for (size_t t = 0; t < mesh.triangles.size(); t += 3) {
@@ -119,7 +119,7 @@ void UiImage::CutOff(UiMesh& mesh, Rect r) const {
         return Cut(mesh, {0, y}, {0, fromEnd ? 1.0f : -1.0f});
     }
 
-    // A sector is what two half planes have in common, or, beyond half a turn, what either has.
+    // A sector is the intersection of two half planes or, beyond half a turn, their union.
     auto direction = [&](float turn) { // clockwise from the bottom
         float angle = (turn + float(fillOrigin) / 4) * 2 * Pi;
         return Vector2(-Sin(angle), -Cos(angle));

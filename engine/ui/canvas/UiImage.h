@@ -1,4 +1,4 @@
-// A sprite, or without one a box with round corners and a border.
+// A sprite or, without one, a box with round corners and a border.
 #pragma once
 
 #include "engine/ui/canvas/Graphic.h"
@@ -17,11 +17,11 @@ public:
     float cornerRadius = 0, borderWidth = 0;
     Color borderColor;
 
-    // How much of it is there, 0..1: from the left, from below, or turning clockwise around the centre.
+    // How much of it is shown, 0..1: from the left, from below, or clockwise around the centre.
     enum FillKind : uint8_t { Whole, Horizontal, Vertical, Radial };
     FillKind fill = Whole;
     float fillAmount = 1;
-    int fillOrigin = 0; // radial: steps of 90 degrees clockwise from the bottom; else 1 is the other end
+    int fillOrigin = 0; // radial: steps of 90 degrees clockwise from the bottom; otherwise 1 is the other end
     bool fillsClockwise = true;
 
     void Fill(UiMesh& mesh) override;

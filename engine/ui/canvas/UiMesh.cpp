@@ -13,7 +13,7 @@ void UiMesh::AddQuad(const Vector2 corners[4], const Vector2 uv[4], Color color,
     for (uint32_t corner : {0, 1, 2, 0, 2, 3}) triangles.push_back(first + corner);
 }
 
-// A ribbon, cut at each point square to the way between its neighbours.
+// A ribbon that is cut at each point at right angles to the line between its neighbours.
 void UiMesh::AddLine(const std::vector<Vector2>& points, float width, Color color) {
     if (points.size() < 2) return;
     constexpr float AsLongAsAny = 1e4f; // only its sides are edges

@@ -1,4 +1,4 @@
-// What a graphic looks like: flat corners and triangles in its own units, from behind to the front.
+// What a graphic looks like: flat vertices and triangles in its own units, from back to front.
 #pragma once
 
 #include "engine/math/Shapes.h"
@@ -11,7 +11,7 @@ class Texture;
 
 struct UiVertex {
     enum Kind : uint8_t {
-        Shape,   // a box with round corners; uv counts from its centre
+        Shape,   // a box with round corners; uv is relative to its centre
         Picture, // the texture's colours
         Letter   // the texture holds distances to an outline
     };
@@ -19,8 +19,8 @@ struct UiVertex {
     Color color;
     Vector2 uv;
     Kind kind = Picture;
-    Vector4 box;  // of a shape: half its size, the radius of its corners, the width of its border
-    Color border; // its colour
+    Vector4 box;  // for a shape: half its size, its corners' radius, its border's width
+    Color border; // the border's colour
 };
 
 struct BoxLook {
@@ -35,7 +35,7 @@ public:
     std::vector<UiVertex> vertices;
     std::vector<uint32_t> triangles;
 
-    // Triangles from here on read this texture. Shapes need none.
+    // Triangles from here on use this texture. Shapes need none.
     struct Part {
         std::shared_ptr<Texture> texture;
         uint32_t firstIndex;

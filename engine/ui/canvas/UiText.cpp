@@ -21,7 +21,7 @@ namespace {
 struct TextNotices {
     Event<UiText&> changed;
     uint32_t marks = 0;
-    size_t letters = 0; // of all texts that are laid out
+    size_t letters = 0; // in all texts that are laid out
 };
 PeerLocal<TextNotices> s_notices;
 }
@@ -60,7 +60,7 @@ uint64_t UiText::Wording() const {
             uint8_t(*verticalAlign),
             uint8_t(*letters),
             uint8_t(*wraps | *readsTags << 1 | *shrinks << 2)};
-    int64_t frame = _layout.isUnfinished ? Time::FrameNumber() : 0; // the next one can do more
+    int64_t frame = _layout.isUnfinished ? Time::FrameNumber() : 0; // the next frame can do more
     return LookHash().Add(style).Add(s_notices->marks).Add(frame).Add(*text);
 }
 
@@ -89,7 +89,7 @@ TextStyle UiText::FittingStyle(const std::string& shown, Vector2 box) const {
         if (mayFit) {
             Vector2 needed = MeasureText(shown, style, wraps ? box.x : 1e9f);
             if (needed.x <= box.x * Rounding && needed.y <= box.y * Rounding) break;
-            mayFit = needed.y < box.y * 5; // half the size makes it a quarter as high
+            mayFit = needed.y < box.y * 5; // at half the size it is a quarter as high
         }
         style.size *= Step;
     }
@@ -103,7 +103,8 @@ static std::string LastPart(const std::string& text, size_t longest) {
     return text.substr(begin);
 }
 
-// The end of a text that is longer than any screen: laying it out takes too long, and a host may send what it likes.
+// The end of a text that is longer than any screen, since laying it out takes too long, and a host can send
+// what it likes.
 std::string UiText::Shown() const {
     constexpr size_t Longest = 10'000;
     std::string written = LastPart(text, Longest), shown;
@@ -119,7 +120,7 @@ Vector2 UiText::PreferredSize(float width) const {
         if (known.wording == wording && known.width == width) return known.size;
     Measured& measured = _measured[_nextMeasured ^= 1];
     measured = {wording, width, MeasureText(Shown(), Style(), wraps ? width : 1e9f)};
-    // Rounding must not break the last word of a line that fits.
+    // Rounding must not wrap the last word of a line that fits.
     measured.size = {Min(measured.size.x + 0.02f, Max(width, 0.02f)), measured.size.y};
     return measured.size;
 }
@@ -134,8 +135,8 @@ void UiText::CountLetters(size_t count) {
     if (count != _counted) s_notices->letters += count - std::exchange(_counted, count);
 }
 
-// Each letter takes most of a kilobyte until it is drawn, and a host may have a hundred long texts shown, or thousands. All
-// of an honest world together have some ten thousand letters.
+// Each letter takes up most of a kilobyte until it is drawn, and a host could show hundreds or thousands of
+// long texts. An honest world has some ten thousand letters in total.
 void UiText::Rebuild() {
     constexpr size_t Enough = 200'000, Few = 100;
     Vector2 box = rect.Size();

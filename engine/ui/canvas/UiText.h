@@ -1,7 +1,7 @@
-// A text. On an object without a canvas above it stands in the world by itself; its size and its rectangle's
-// are then in metres.
+// A text. Without a canvas above its object, it is in the world on its own; its size and its rectangle are
+// then in metres.
 //
-// Each character has a quad that code may move and colour:
+// Each character has a quad that code can move and colour:
 //
 //     TextLayout& letters = text->Letters();
 //     for (TextCharacter& letter : letters.characters)
@@ -18,7 +18,7 @@ ENUM(TextAlign);
 ENUM(TextVerticalAlign);
 ENUM(TextCase);
 
-// Rewrites a text right before it is laid out; the text itself stays as it was set.
+// Rewrites a text right before it is laid out; the text itself stays as set.
 class TextPreprocessor {
 public:
     virtual ~TextPreprocessor() = default;
@@ -33,13 +33,13 @@ public:
     ~UiText() override;
 
     LayoutField<std::string> text;
-    LayoutField<std::shared_ptr<Font>> font; // none: the usual one
+    LayoutField<std::shared_ptr<Font>> font; // null: the usual one
     LayoutField<float> size = 24;
     LayoutField<TextAlign> align = TextAlign::Left;
     LayoutField<TextVerticalAlign> verticalAlign = TextVerticalAlign::Middle;
     LayoutField<TextCase> letters = TextCase::AsWritten;
     LayoutField<bool> wraps = true;
-    LayoutField<bool> shrinks = false; // down to half, where words don't fit, as in some languages
+    LayoutField<bool> shrinks = false; // down to half its size if words don't fit, as in some languages
     LayoutField<bool> readsTags = true;
     LayoutField<float> characterSpacing = 0, lineSpacing = 0; // added, as shares of the size
 
@@ -49,15 +49,16 @@ public:
 
     std::shared_ptr<Font> UsedFont() const;
 
-    // Told whenever any text of the peer has been laid out; then its letters may be edited.
+    // Raised whenever any of the peer's texts has been laid out; its letters can then be edited.
     static Event<UiText&>& Changed();
 
-    // As laid out for its present rectangle, whose bottom left is the origin.
+    // As laid out for its current rectangle, whose bottom left is the origin.
     TextLayout& Letters();
-    void ShowLetters(); // as they were edited
-    void Rebuild();     // lays the text out now, whether or not something changed
+    void ShowLetters(); // as edited
+    void Rebuild();     // lays the text out now, whether or not anything has changed
 
-    // Has all texts of the peer laid out anew, after a change of what they share: fonts, or the language.
+    // Has all of the peer's texts laid out again, after a change to something they share: fonts, or the
+    // language.
     static void MarkAllDirty();
 
     Vector2 PreferredSize(float width) const override;
@@ -71,7 +72,7 @@ protected:
 private:
     TextStyle Style() const;
     TextStyle FittingStyle(const std::string& shown, Vector2 box) const;
-    uint64_t Wording() const; // of all that the layout depends on but the rectangle
+    uint64_t Wording() const; // of everything that the layout depends on except the rectangle
     std::string Shown() const;
     void CountLetters(size_t count);
 
@@ -85,6 +86,6 @@ private:
         float width = 0;
         Vector2 size;
     };
-    mutable Measured _measured[2]; // groups ask for two widths by turns
+    mutable Measured _measured[2]; // groups alternately ask for two widths
     mutable int _nextMeasured = 0;
 };

@@ -1,4 +1,4 @@
-// Does something when it is released under the pointer that pressed it, or when it is submitted.
+// Triggers when the pointer that pressed it is released over it, or when it is submitted.
 #pragma once
 
 #include "engine/objects/SceneEvent.h"

@@ -43,7 +43,7 @@ void Dropdown::Open() {
     Canvas* canvas = rect.RootCanvas();
     if (IsOpen() || !list || !item || !canvas) return;
 
-    // A press anywhere else closes the list and does nothing more.
+    // A press anywhere else only closes the list.
     constexpr int Above = 1000;
     GameObject& blocker = GameObject::Create("Blocker", &canvas->transform);
     auto& cover = blocker.Add<UiImage>();
@@ -74,8 +74,7 @@ void Dropdown::Open() {
     if (!_items.empty()) _items[size_t(_value)]->Get<Button>()->Select();
 }
 
-// As high as its rows need, at most as high as it was made, and above the control where there is no room
-// below.
+// As high as its rows need, but no higher than designed, and above the control if there is no room below.
 void Dropdown::PlaceList() {
     if (_listHeight == 0) _listHeight = list->Size().y;
     auto* content = item->transform.Parent()->gameObject.Get<RectTransform>();

@@ -1,4 +1,4 @@
-// Chooses one of several texts from a list that opens below it.
+// For choosing one of several texts from a list that opens below it.
 #pragma once
 
 #include "engine/ui/canvas/UiText.h"
@@ -8,18 +8,18 @@ class Dropdown : public Selectable, public PointerClickHandler, public SubmitHan
     COMPONENT(Dropdown, Selectable);
 
 public:
-    Ref<UiText> label; // shows the chosen one
-    // The list, an inactive child, and in it the row of which each option gets a copy: its text shows the
-    // option, and its child "Mark" is there on the chosen one.
+    Ref<UiText> label; // shows the chosen option
+    // The list is an inactive child. It contains the row that is copied for each option: the row's text shows
+    // the option, and its child "Mark" is active on the chosen one.
     Ref<RectTransform> list;
     Ref<Button> item;
     Event<int> changed;
 
     const std::vector<std::string>& Options() const { return _options; }
-    void SetOptions(std::vector<std::string> options); // tells nobody
+    void SetOptions(std::vector<std::string> options); // raises no event
     int Value() const { return _value; }
     void SetValue(int value);
-    void SetValueSilently(int value); // tells nobody
+    void SetValueSilently(int value); // raises no event
 
     bool IsOpen() const { return bool(_blocker); }
     void Open();
@@ -38,7 +38,7 @@ private:
 
     std::vector<std::string> _options;
     int _value = 0;
-    float _listHeight = 0; // the most it may have
+    float _listHeight = 0; // at most
     Ref<GameObject> _blocker;
     std::vector<Ref<GameObject>> _items;
 };

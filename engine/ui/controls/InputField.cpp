@@ -111,7 +111,7 @@ void InputField::ReadKeys() {
 }
 
 void InputField::OnMove(MoveEvent& event) {
-    // The arrow keys move the caret along the line.
+    // The arrow keys move the caret within the line.
     bool isKey = event.control && event.control->device.layout.Is("Keyboard");
     if (!isKey || ToVector(event.direction).x == 0) Selectable::OnMove(event);
 }

@@ -1,4 +1,4 @@
-// The demo menu, operated as players do.
+// The demo menu, used the way players do.
 #include "engine/base/Log.h"
 #include "engine/input/Input.h"
 #include "engine/objects/Assets.h"
@@ -73,7 +73,7 @@ struct Menu {
 };
 }
 
-TEST_CASE("a menu is operated with the mouse, the keyboard, a gamepad and a finger") {
+TEST_CASE("a menu works with the mouse, the keyboard, a gamepad and a finger") {
     Menu menu;
     CHECK(menu.Selected() == "Continue");
     InputDevice& touch = Input::Current().Add("Touchscreen");
@@ -85,7 +85,7 @@ TEST_CASE("a menu is operated with the mouse, the keyboard, a gamepad and a fing
     menu.Click(menu.Get<Button>("New shift"));
     CHECK(menu.clicks == "New shift. ");
 
-    // A click ends where it began.
+    // A click must end where it started.
     menu.Point(Menu::Center(menu.Get<Button>("Quit"))), menu.Hold(true);
     CHECK(menu.Get<Button>("Quit").IsPressed());
     menu.Point(Menu::Center(menu.Get<Button>("Continue"))), menu.Hold(false);
@@ -97,7 +97,7 @@ TEST_CASE("a menu is operated with the mouse, the keyboard, a gamepad and a fing
     CHECK(menu.clicks == "Join a crew. New shift. ");
     CHECK(EventSystem::Current()->Module()->submit->ActiveControl()->device.layout.Is("Gamepad"));
 
-    // A direction that is held goes on after a while.
+    // A held direction repeats after a while.
     menu.Press("dpad/up");
     menu.pad.Set("leftStick", {0, -1});
     menu.Frame();
@@ -106,7 +106,7 @@ TEST_CASE("a menu is operated with the mouse, the keyboard, a gamepad and a fing
     CHECK(menu.Selected() == "Quit");
     menu.pad.Set("leftStick", {0, 0});
 
-    // To the right lies another column, and there the slider takes the direction.
+    // There is another column to the right, where the slider takes the direction.
     menu.Frame();
     menu.Press("dpad/up"), menu.Press("dpad/up"), menu.Press("dpad/up"), menu.Press("dpad/right");
     CHECK(menu.Selected() == "Dropdown");
@@ -126,7 +126,7 @@ TEST_CASE("a menu is operated with the mouse, the keyboard, a gamepad and a fing
     CHECK(menu.clicks == "");
 }
 
-TEST_CASE("what cannot be used loses its selection and takes no clicks") {
+TEST_CASE("an element that can't be used loses its selection and takes no clicks") {
     Menu menu;
     auto& button = menu.Get<Button>("Continue");
     auto& group = GameObject::FindByName("Buttons")->Add<CanvasGroup>();
@@ -141,7 +141,7 @@ TEST_CASE("what cannot be used loses its selection and takes no clicks") {
     button.SetInteractable(false);
     CHECK(menu.Selected() == "");
 
-    // A cover takes what is meant for the elements below, unless its group lets pointers through.
+    // A cover takes clicks meant for the elements below, unless its group lets pointers through.
     auto& cover = GameObject::Create("Cover", &GameObject::FindByName("Menu")->transform).Add<UiImage>();
     cover.rect.anchorMin = Vector2(0, 0), cover.rect.anchorMax = Vector2(1, 1);
     menu.Click(menu.Get<Button>("Quit"));
@@ -151,7 +151,7 @@ TEST_CASE("what cannot be used loses its selection and takes no clicks") {
     CHECK(menu.clicks == "Quit. ");
 }
 
-TEST_CASE("a slider follows the pointer and tells when it is let go") {
+TEST_CASE("a slider follows the pointer and reports when it is let go") {
     Menu menu;
     auto& slider = menu.Get<Slider>("Slider");
     std::string told;
@@ -197,12 +197,12 @@ TEST_CASE("a list opens over everything, and a press elsewhere closes it") {
     CHECK(chosen == 3);
 }
 
-TEST_CASE("a text field is typed into, corrected and marked") {
+TEST_CASE("a text field can be typed into, corrected and selected") {
     Menu menu;
     auto& field = menu.Get<InputField>("InputField");
     std::string submitted;
     field.submitted.Add(&field, [&](const std::string& text) { submitted = text; });
-    Input::Current().Type("x"); // nobody listens yet
+    Input::Current().Type("x"); // nobody is listening yet
     menu.Click(field);
     Input::Current().Type("Ödä"), menu.Frame();
     CHECK(field.Text() == "Ödä");
@@ -210,7 +210,7 @@ TEST_CASE("a text field is typed into, corrected and marked") {
     menu.Strike(Key::Backspace), menu.Strike(Key::LeftArrow);
     Input::Current().Type("l"), menu.Frame();
     CHECK(field.Text() == "Öld");
-    menu.Strike(Key::Space); // the character comes as typed text
+    menu.Strike(Key::Space); // the character arrives as typed text
     CHECK(field.Text() == "Öld");
     menu.Strike(Key::Enter);
     CHECK(submitted == "Öld");
@@ -227,14 +227,14 @@ TEST_CASE("a text field is typed into, corrected and marked") {
     Input::Current().Type("!"), menu.Frame();
     CHECK(field.Text().size() > 1);
     menu.Frame(20);
-    menu.Click(field), menu.Click(field); // a double click marks it all
+    menu.Click(field), menu.Click(field); // a double click selects it all
     Input::Current().Type("Ada"), menu.Frame();
     CHECK(field.Text() == "Ada");
     menu.Strike(Key::DownArrow);
     CHECK(!field.IsSelected());
 }
 
-TEST_CASE("contents that are too long are scrolled by wheel, bar and drag") {
+TEST_CASE("contents that are too long can be scrolled by wheel, bar and drag") {
     Menu menu;
     auto& crew = menu.Get<ScrollView>("Crew");
     Vector2 middle = Menu::Center(crew);

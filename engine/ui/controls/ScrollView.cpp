@@ -5,7 +5,7 @@
 COMPONENT_CLASS(ScrollView) {
     FIELDS(content, viewport, horizontal, vertical, horizontalBar, verticalBar, wheelStep);
     type.Requires<RectTransform>();
-    type.order = 100; // after what moves the content
+    type.order = 100; // after anything that moves the content
 }
 
 void ScrollView::OnEnable() {
@@ -31,7 +31,7 @@ Vector2 ScrollView::Room() const {
     return {Max(room.x, 0), Max(room.y, 0)};
 }
 
-// How far the content's corner lies from the window's: to the left and up are positive.
+// How far the content's corner is from the window's; left and up are positive.
 static Vector2 Offset(const RectTransform& content, const RectTransform& window) {
     Rect inner = content.GetRect(), outer = window.GetRect();
     Vector3 place = content.transform.LocalPosition();
@@ -79,7 +79,7 @@ void ScrollView::OnScroll(PointerEvent& event) {
     if (!content) return;
     velocity = {};
     Vector2 way = Vector2(-event.scroll.x, -event.scroll.y) * wheelStep;
-    if (!vertical && way.x == 0) way = {-way.y, 0}; // an ordinary wheel moves rows too
+    if (!vertical && way.x == 0) way = {-way.y, 0}; // an ordinary wheel scrolls horizontal views too
     MoveBy(way);
 }
 
@@ -94,7 +94,7 @@ void ScrollView::LateUpdate() {
         if (velocity.SqrLength() < 1) velocity = {};
         MoveBy(velocity * step);
     }
-    MoveBy({}); // the content may have become shorter
+    MoveBy({}); // the content can have become shorter
 
     Vector2 position = Position(), window = Window().Size(), whole = content->Size();
     for (bool across : {true, false}) {

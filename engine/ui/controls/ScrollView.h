@@ -1,5 +1,5 @@
-// A window onto contents that are larger than it. Its content hangs from the window's top left and is moved
-// with the wheel, by dragging, or with scrollbars.
+// A window onto contents that are larger than itself. The content is attached to the window's top left and
+// can be moved with the wheel, by dragging, or with scrollbars.
 #pragma once
 
 #include "engine/ui/controls/Scrollbar.h"
@@ -13,14 +13,14 @@ class ScrollView : public Component,
 
 public:
     Ref<RectTransform> content;
-    Ref<RectTransform> viewport; // the content's parent, with a RectMask; none: the view itself
+    Ref<RectTransform> viewport; // the content's parent, with a RectMask; null: the view itself
     bool horizontal = false, vertical = true;
-    Ref<Scrollbar> horizontalBar, verticalBar; // they vanish while everything can be seen
-    float wheelStep = 60;                      // units for each notch
+    Ref<Scrollbar> horizontalBar, verticalBar; // hidden while everything is visible
+    float wheelStep = 60;                      // units per notch
 
-    Vector2 velocity; // units a second, after it was thrown
+    Vector2 velocity; // units a second, after a flick
 
-    // Where it stands, from 0 at the left and bottom to 1 at the right and top.
+    // The scroll position, from 0 at the left and bottom to 1 at the right and top.
     Vector2 Position() const;
     void SetPosition(Vector2 position);
     const RectTransform& Window() const;
@@ -35,7 +35,7 @@ protected:
     void LateUpdate() override;
 
 private:
-    Vector2 Room() const; // by how much the content is larger
+    Vector2 Room() const; // how much larger the content is
     void MoveBy(Vector2 way);
 
     Vector2 _dragged; // in this frame

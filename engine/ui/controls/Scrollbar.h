@@ -1,4 +1,4 @@
-// Shows which part of something long is seen, and moves it.
+// Shows which part of something long is visible, and scrolls it.
 #pragma once
 
 #include "engine/ui/controls/Sliding.h"
@@ -10,7 +10,7 @@ public:
     Event<float> changed; // by the player
 
     float Value() const { return _value; } // 0..1
-    float Size() const { return _size; }   // the part that is seen, 0..1
+    float Size() const { return _size; }   // the visible part, 0..1
     void Show(float value, float size);
 
 protected:

@@ -27,7 +27,7 @@ Rect WorldRect(const RectTransform& rect) {
     return {corners[0].x, corners[0].y, corners[2].x - corners[0].x, corners[2].y - corners[0].y};
 }
 
-// The canvas whose controls are neighbours: an open list keeps to itself.
+// The canvas whose controls are neighbours: an open list is separate from the rest.
 Canvas* Layer(const RectTransform& rect) {
     Canvas* canvas = rect.GetCanvas();
     while (canvas && canvas->order == 0 && !canvas->IsRoot())
@@ -91,7 +91,7 @@ void Selectable::ShowPress() { _pressShownUntil = Time::Unscaled() + 0.1; }
 
 // Neighbours
 
-// The nearest control that lies ahead; what is off to the side counts as farther away.
+// The nearest control ahead; being off to the side counts as extra distance.
 Selectable* Selectable::Find(MoveDirection direction) const {
     const Ref<Selectable> named[] = {left, above, right, below};
     if (Selectable* next = named[int(direction)].Get(); next && next->IsUsable()) return next;
@@ -109,7 +109,7 @@ Selectable* Selectable::Find(MoveDirection direction) const {
         Rect r = WorldRect(other->rect);
         Vector2 way = r.Center() - own.Center();
         if (Dot(way, ahead) <= 1e-4f) continue;
-        // The gaps between the two, each way.
+        // The gaps between the two, in each direction.
         Vector2 gap(Max(Abs(way.x) - (r.width + own.width) / 2, 0),
                     Max(Abs(way.y) - (r.height + own.height) / 2, 0));
         float along = Abs(Dot(gap, ahead)), across = gap.x + gap.y - along;
@@ -134,7 +134,7 @@ Color Selectable::WantedTint() const {
 }
 
 void Selectable::Update() {
-    // Also when it is a group above that no longer lets it be used.
+    // Even if a group above is what makes it unusable.
     if (IsSelected() && !IsUsable()) EventSystem::Current()->Select(nullptr);
     Graphic* target = transition == ColorTint ? Target() : nullptr;
     if (!target || (_isTinted && !target->IsSeen())) return; // nobody sees it change

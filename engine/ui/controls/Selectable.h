@@ -1,5 +1,5 @@
-// What all controls have in common: they can be used or not, can be selected, show their state by a tint, and
-// know which control lies beside them.
+// What all controls have in common: they can be usable or not, can be selected, show their state with a tint,
+// and know which controls are next to them.
 #pragma once
 
 #include "engine/objects/Event.h"
@@ -26,7 +26,7 @@ public:
 
     enum Transition : uint8_t { None, ColorTint };
     Transition transition = ColorTint;
-    Ref<Graphic> targetGraphic; // takes the tint; none: the one on the same object
+    Ref<Graphic> targetGraphic; // gets the tint; null: the one on the same object
     struct Tints {
         Color normal, highlighted{0.85f, 0.85f, 0.85f}, pressed{0.6f, 0.6f, 0.6f},
             selected{0.85f, 0.85f, 0.85f}, disabled{0.6f, 0.6f, 0.6f, 0.5f};
@@ -36,14 +36,14 @@ public:
     };
     Tints tints;
 
-    // Where Move leads from here: to the control named for that direction, otherwise to the nearest one there. It
-    // never leads to a control that itself leads nowhere, unless that one is named.
+    // Where Move leads from here: to the control set for that direction, or else to the nearest one there. It
+    // never leads to a control that itself leads nowhere, unless that one is set.
     enum Navigation : uint8_t { Nowhere, Horizontal, Vertical, Automatic };
     Navigation navigation = Automatic;
     Ref<Selectable> left, above, right, below;
     Selectable* Find(MoveDirection direction) const;
 
-    static const std::vector<Selectable*>& All(); // active ones, as they came
+    static const std::vector<Selectable*>& All(); // active ones, in the order they became active
 
     bool IsHighlighted() const { return _isUnderPointer; }
     bool IsPressed() const { return _isPressed; }
@@ -63,7 +63,7 @@ protected:
     void OnDisable() override;
     void Update() override;
 
-    // Looks pressed for a moment, when it was a key that pressed it.
+    // Looks pressed for a moment, when a key has pressed it.
     void ShowPress();
 
 private:
@@ -73,7 +73,7 @@ private:
     bool _interactable = true;
     bool _isUnderPointer = false, _isPressed = false;
     double _pressShownUntil = 0;
-    bool _isTinted = false; // its tint has been set once
+    bool _isTinted = false; // its tint has been set at least once
     Color _from, _to;
     double _fadeStart = 0;
 };

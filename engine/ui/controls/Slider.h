@@ -1,4 +1,4 @@
-// Chooses a number between two.
+// For choosing a number from a range.
 #pragma once
 
 #include "engine/ui/controls/Sliding.h"
@@ -7,14 +7,14 @@ class Slider : public Sliding {
     COMPONENT(Slider, Sliding);
 
 public:
-    Ref<RectTransform> fill; // from the track's beginning to the handle
+    Ref<RectTransform> fill; // from the start of the track to the handle
     Event<float> changed;
-    Event<> released; // the pointer let go of it
+    Event<> released; // the pointer has let go of it
 
     float Value() const { return _value; }
     void SetValue(float value);
-    void SetValueSilently(float value);                             // tells nobody
-    void SetRange(float min, float max, bool wholeNumbers = false); // tells when the value changes with it
+    void SetValueSilently(float value);                             // raises no event
+    void SetRange(float min, float max, bool wholeNumbers = false); // raises it if the value changes too
 
     void OnPointerUp(PointerEvent& event) override;
 

@@ -28,7 +28,7 @@ float Sliding::ShareAt(const PointerEvent& event) const {
 void Sliding::OnPointerDown(PointerEvent& event) {
     Selectable::OnPointerDown(event);
     if (event.button != PointerButton::Left || !IsUsable()) return;
-    // On the handle it is held where it was taken; elsewhere it comes to the pointer.
+    // If grabbed, the handle is held where it was taken; otherwise it moves to the pointer.
     bool onHandle = handle && event.hit.object && event.hit.object->transform.IsUnder(handle->transform);
     _grabbedAt = onHandle ? ShareAt(event) - Share() : 0;
     if (!onHandle) SetShare(Clamp01(ShareAt(event)));

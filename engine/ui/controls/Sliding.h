@@ -3,7 +3,7 @@
 
 #include "engine/ui/controls/Selectable.h"
 
-enum class SlideDirection : uint8_t { ToRight, ToLeft, ToTop, ToBottom }; // of growing values
+enum class SlideDirection : uint8_t { ToRight, ToLeft, ToTop, ToBottom }; // in which values grow
 ENUM(SlideDirection);
 
 class Sliding : public Selectable, public InitializeDragHandler, public DragHandler {
@@ -11,7 +11,7 @@ class Sliding : public Selectable, public InitializeDragHandler, public DragHand
 
 public:
     SlideDirection direction = SlideDirection::ToRight;
-    Ref<RectTransform> handle; // its parent is the track on which it moves
+    Ref<RectTransform> handle; // its parent is the track it moves on
 
     void OnPointerDown(PointerEvent& event) override;
     void OnInitializeDrag(PointerEvent& event) override;
@@ -23,16 +23,16 @@ protected:
     bool IsReversed() const {
         return direction == SlideDirection::ToLeft || direction == SlideDirection::ToBottom;
     }
-    // Lets an element reach from one share of its parent to another, along the direction.
+    // Makes an element extend from one share of its parent to another, along the direction.
     void Span(RectTransform* element, float from, float to) const;
 
-    // How far it has gone, 0..1, and by how much a key moves it.
+    // How far along it is, 0..1, and how far a key moves it.
     virtual float Share() const = 0;
     virtual void SetShare(float share) = 0;
     virtual float Step() const = 0;
-    virtual float HandleSize() const { return 0; } // as a share of the track, where the handle fills some
+    virtual float HandleSize() const { return 0; } // as a share of the track, if the handle covers part of it
 
 private:
     float ShareAt(const PointerEvent& event) const;
-    float _grabbedAt = 0; // of the handle's middle
+    float _grabbedAt = 0; // relative to the handle's middle
 };

@@ -7,12 +7,12 @@ class Toggle : public Selectable, public PointerClickHandler, public SubmitHandl
     COMPONENT(Toggle, Selectable);
 
 public:
-    Ref<GameObject> mark; // there while it is on
+    Ref<GameObject> mark; // shown while it is on
     Event<bool> changed;
 
     bool IsOn() const { return _isOn; }
     void SetOn(bool on);
-    void SetOnSilently(bool on); // tells nobody
+    void SetOnSilently(bool on); // raises no event
 
     void OnPointerClick(PointerEvent& event) override;
     void OnSubmit(SubmitEvent& event) override;

@@ -49,7 +49,7 @@ void EventSystem::Update() {
 
 void EventSystem::Select(GameObject* object) {
     if (object == _selected.Get() || _isSelecting) return;
-    _isSelecting = true; // handlers may not select anew
+    _isSelecting = true; // handlers can't change the selection
     SelectEvent event;
     Ref<GameObject> last = _selected;
     _selected = object;

@@ -1,5 +1,5 @@
-// Knows which element is selected, and hands what pointers, keyboards and gamepads do to the elements they
-// mean. A scene with a user interface has one.
+// Knows which element is selected, and sends what pointers, keyboards and gamepads do to the elements
+// concerned. A scene with a user interface has one.
 #pragma once
 
 #include "engine/ui/events/Handlers.h"
@@ -11,17 +11,17 @@ class EventSystem : public Component {
 
 public:
     bool sendsNavigation = true;   // Move, Submit and Cancel, see Navigates
-    Ref<GameObject> firstSelected; // from the start, and again when someone moves while nothing is selected
+    Ref<GameObject> firstSelected; // from the start, and again when the player moves with nothing selected
 
-    static EventSystem* Current(); // the first active one, or none
+    static EventSystem* Current(); // the first active one, or null
 
     GameObject* Selected() const { return _selected.Get(); }
-    void Select(GameObject* object); // none: nothing is selected any more
+    void Select(GameObject* object); // null: nothing is selected any more
 
-    InputModule* Module() const; // none while it is switched off
+    InputModule* Module() const; // null while it is disabled
     bool Navigates() const;      // false while the player is choosing a new control for an action
 
-    // Elements under a pixel, the front-most first, on all canvases that take pointers.
+    // Elements under a pixel, front-most first, on all canvases that accept pointers.
     void RaycastAll(Vector2 pixel, std::vector<UiHit>& hits) const;
 
 protected:
@@ -35,7 +35,7 @@ private:
     bool _isSelecting = false;
 };
 
-// Lets pointers reach the elements of its canvas.
+// Lets pointers reach its canvas's elements.
 class GraphicRaycaster : public Component {
     COMPONENT(GraphicRaycaster, Component);
 

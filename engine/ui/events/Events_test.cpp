@@ -11,7 +11,7 @@ namespace {
 
 std::string s_heard;
 
-// Writes down what reaches its object.
+// Records everything that reaches its object.
 class Recorder : public Component,
                  public PointerEnterHandler,
                  public PointerExitHandler,
@@ -60,7 +60,7 @@ struct Page {
         image.rect.size = r.Size();
         return image;
     }
-    // What is heard while the pointer goes there.
+    // The events while the pointer moves there.
     std::string Go(float x, float y) {
         s_heard.clear();
         mouse.Set("position", {x, y});
@@ -76,7 +76,7 @@ struct Page {
 };
 }
 
-TEST_CASE("pointer events go to the front-most element and up to who handles them") {
+TEST_CASE("pointer events go to the front-most element and up to the nearest one that handles them") {
     Page page;
     auto& desk = page.Add("desk", {100, 100, 400, 300});
     auto& paper = page.Add("paper", {50, 50, 100, 100}, &desk.transform);
@@ -84,7 +84,7 @@ TEST_CASE("pointer events go to the front-most element and up to who handles the
     desk.gameObject.Add<Recorder>(), paper.gameObject.Add<Recorder>();
 
     CHECK(page.Go(110, 110) == "desk enter, ");
-    CHECK(page.Go(165, 165) == "paper enter, "); // over the stamp, which hears nothing itself
+    CHECK(page.Go(165, 165) == "paper enter, "); // over the stamp, which handles nothing itself
     CHECK(page.Button("leftButton", true) == "paper down, ");
     CHECK(page.Button("leftButton", false) == "paper click, ");
     page.Button("leftButton", true);
@@ -102,7 +102,7 @@ TEST_CASE("pointer events go to the front-most element and up to who handles the
     CHECK(page.Button("leftButton", true) == "");
 }
 
-TEST_CASE("a drag begins after some pixels, and what lies under its end hears of the drop") {
+TEST_CASE("a drag begins after a few pixels, and whatever is under its end gets the drop") {
     Page page;
     auto& card = page.Add("card", {100, 100, 50, 50});
     page.Add("slot", {300, 100, 50, 50}).gameObject.Add<Recorder>();
@@ -132,7 +132,7 @@ TEST_CASE("a canvas in the world is pointed at through its camera") {
     Vector3 pixel = camera.WorldToScreen((corners[0] + corners[2]) * 0.5f);
     std::vector<UiHit> hits;
     raycaster.Raycast({pixel.x, pixel.y}, hits);
-    CHECK(hits.empty()); // nobody looks at it yet
+    CHECK(hits.empty()); // it has no camera yet
     desk.camera = camera;
     raycaster.Raycast({pixel.x, pixel.y}, hits);
     REQUIRE(hits.size() == 2);
@@ -140,7 +140,7 @@ TEST_CASE("a canvas in the world is pointed at through its camera") {
     CHECK(Distance(hits[0].point, (corners[0] + corners[2]) * 0.5f) < 0.01f);
     CHECK(key.rect.FromScreen({pixel.x, pixel.y})->x == doctest::Approx(20).epsilon(0.01));
 
-    // What is on the screen comes first.
+    // Elements on the screen come first.
     page.Add("hud", {0, 0, 1280, 720});
     hits.clear();
     page.system.RaycastAll({pixel.x, pixel.y}, hits);

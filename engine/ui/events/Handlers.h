@@ -1,7 +1,7 @@
-// What components override to hear of events, and how events reach them.
+// What components override to receive events, and how events reach them.
 //
 // A pointer's event goes to the front-most element and from there up to the nearest object that handles it.
-// Those of the keyboard and gamepad go to the selected object.
+// Events from the keyboard and gamepad go to the selected object.
 #pragma once
 
 #include "engine/objects/GameObject.h"
@@ -16,7 +16,7 @@ constexpr Vector2 ToVector(MoveDirection direction) {
     return vectors[int(direction)];
 }
 
-// The control tells which device it was.
+// The control shows which device it was.
 struct SubmitEvent {
     const InputControl* control = nullptr;
 };
@@ -45,7 +45,7 @@ struct SubmitHandler { virtual void OnSubmit(SubmitEvent& event) = 0; };
 struct CancelHandler { virtual void OnCancel(SubmitEvent& event) = 0; };
 // clang-format on
 
-// The nearest object, from here upwards, with an active component that handles it; or none.
+// The nearest object, from here upwards, with an active component that handles it; or null.
 template <class Handler>
 GameObject* FindHandler(GameObject* from) {
     for (Transform* at = from ? &from->transform : nullptr; at; at = at->Parent())
@@ -54,7 +54,7 @@ GameObject* FindHandler(GameObject* from) {
     return nullptr;
 }
 
-// Tells all of an object's components that handle it. False when none does.
+// Calls all of an object's components that handle it. False if none does.
 template <class Handler, class Event>
 bool Send(GameObject* to, void (Handler::*handle)(Event&), Event& event) {
     if (!to) return false;
@@ -69,7 +69,7 @@ bool Send(GameObject* to, void (Handler::*handle)(Event&), Event& event) {
     return handled;
 }
 
-// Tells the nearest object that handles it, which is returned.
+// Calls the nearest object that handles it, and returns that object.
 template <class Handler, class Event>
 GameObject* SendUp(GameObject* from, void (Handler::*handle)(Event&), Event& event) {
     GameObject* to = FindHandler<Handler>(from);

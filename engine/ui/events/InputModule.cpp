@@ -9,12 +9,13 @@ COMPONENT_CLASS(InputModule) {}
 
 namespace {
 
-constexpr float DragThreshold = 6;                     // pixels on a screen of 720 lines
-constexpr double ClickPause = 0.3;                     // between the clicks of a double one
-constexpr double FirstRepeat = 0.4, NextRepeats = 0.1; // of a direction that is held
+constexpr float DragThreshold = 6;                     // pixels, on a screen with 720 lines
+constexpr double ClickPause = 0.3;                     // between the clicks of a double click
+constexpr double FirstRepeat = 0.4, NextRepeats = 0.1; // for a held direction
 constexpr const char* Buttons[] = {"leftButton", "rightButton", "middleButton"};
 
-// Enter and exit go to every object between the element and what holds both the old and the new one.
+// Enter and exit go to every object between the element and the parent that contains both the old and the new
+// one.
 void Enter(PointerEvent& event, GameObject* now) {
     GameObject* last = event.entered.Get();
     if (now == last) return;
@@ -30,14 +31,14 @@ void Enter(PointerEvent& event, GameObject* now) {
 }
 
 void Press(EventSystem& system, PointerEvent& event, double& lastClick) {
-    Ref<GameObject> root = event.hit.object; // handlers may destroy it
+    Ref<GameObject> root = event.hit.object; // handlers can destroy it
     event.pressPosition = event.position;
     event.pressHit = event.hit;
     event.delta = {};
     event.mayClick = event.hasDragThreshold = true;
     event.isDragging = false;
 
-    // What is pressed is no longer selected unless it lies in the selected object.
+    // Pressing something outside the selected object deselects it.
     if (GameObject* selected = system.Selected();
         selected && FindHandler<SelectHandler>(root.Get()) != selected)
         system.Select(nullptr);
@@ -62,7 +63,7 @@ void Drag(PointerEvent& event) {
         bool isFar = Distance(event.position, event.pressPosition) >= threshold;
         if (event.hasDragThreshold ? !isFar : event.delta == Vector2()) return;
         event.isDragging = true;
-        // A drag that begins on a button belongs to what is dragged.
+        // A drag that starts on a button belongs to the dragged object.
         if (event.pressed != event.dragged) {
             Send(event.pressed.Get(), &PointerUpHandler::OnPointerUp, event);
             event.pressed = nullptr;
@@ -83,13 +84,13 @@ void Release(PointerEvent& event) {
         SendUp(root, &DropHandler::OnDrop, event);
     if (event.isDragging) Send(event.dragged.Get(), &EndDragHandler::OnEndDrag, event);
     event.isDragging = event.mayClick = false;
-    event.dragged = event.rawPressed = nullptr; // `pressed` stays, to know a double click
+    event.dragged = event.rawPressed = nullptr; // `pressed` stays, to recognise a double click
 }
 }
 
 struct InputModule::Pointer {
     const InputDevice* device;
-    PointerEvent events[3]; // one a button; the first one also hovers
+    PointerEvent events[3]; // one per button; the first one also hovers
     double lastClicks[3] = {-1, -1, -1};
     bool isPressed[3] = {};
 };
@@ -128,7 +129,7 @@ void InputModule::Process(EventSystem& system) {
         }
     }
     for (size_t i = 0; i < _pointers.size() && IsActive(); ++i) {
-        auto pointer = _pointers[i]; // handlers may switch the module off, which drops all pointers
+        auto pointer = _pointers[i]; // handlers can disable the module, which drops all pointers
         ProcessPointer(system, *pointer);
     }
     if (system.Navigates() && IsActive()) ProcessNavigation(system);
@@ -140,7 +141,7 @@ void InputModule::ProcessPointer(EventSystem& system, Pointer& pointer) {
     PointerEvent& hover = pointer.events[0];
     Vector2 position = device.Find("position")->Vector(), delta = position - hover.position;
 
-    // A locked cursor turns the view, and a finger is only there while it touches.
+    // A locked cursor turns the view, and a finger only exists while it touches.
     bool isThere = device.IsConnected() && (finger ? finger->IsHeld() || finger->WasReleased()
                                                    : Input::Current().cursorLock != CursorLock::Locked);
     UiHit hit;
@@ -170,7 +171,7 @@ void InputModule::ProcessPointer(EventSystem& system, Pointer& pointer) {
         auto release = [&] {
             if (std::exchange(pointer.isPressed[i], false)) Release(event);
         };
-        // Both may happen between two frames.
+        // Both can happen between two frames.
         if (control->WasPressed() && !(control->IsHeld() && control->WasReleased())) press();
         if (pointer.isPressed[i]) Drag(event);
         if (!control->IsHeld() || control->WasReleased()) release();
@@ -181,7 +182,7 @@ void InputModule::ProcessPointer(EventSystem& system, Pointer& pointer) {
 void InputModule::ProcessNavigation(EventSystem& system) {
     Ref<GameObject> selected = system.Selected();
 
-    // A direction counts when it begins, and again and again while it is held.
+    // A direction counts when it starts, and then repeatedly while it is held.
     Vector2 wanted = move->Vector();
     int direction = -1;
     if (Max(Abs(wanted.x), Abs(wanted.y)) > PressPoint) {

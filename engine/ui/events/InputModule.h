@@ -1,5 +1,5 @@
 // Reads the devices for the event system: every mouse and touch screen is a pointer, and the actions Move,
-// Submit and Cancel of content/Input/Interface.json do without one.
+// Submit and Cancel from content/Input/Interface.json work without one.
 #pragma once
 
 #include "engine/input/ActionSet.h"
@@ -14,7 +14,7 @@ public:
     InputModule();
     ~InputModule() override;
 
-    // There from Awake on.
+    // Available from Awake on.
     InputAction* move = nullptr;
     InputAction* submit = nullptr;
     InputAction* cancel = nullptr;
@@ -34,6 +34,6 @@ private:
 
     std::unique_ptr<ActionSet> _actions;
     std::vector<std::shared_ptr<Pointer>> _pointers;
-    double _nextMove = 0; // when a direction that is held counts again
+    double _nextMove = 0; // when a held direction counts again
     int _heldDirection = -1;
 };

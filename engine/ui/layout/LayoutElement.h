@@ -1,4 +1,4 @@
-// What an element tells the group or fitter that places it.
+// An element's wishes to the group or fitter that places it.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -8,18 +8,18 @@ class LayoutElement : public Component {
     COMPONENT(LayoutElement, Component);
 
 public:
-    LayoutField<bool> ignoreLayout = false;  // stands by its anchors, also inside a group
-    LayoutField<float> preferredWidth = -1;  // negative: what its content likes, or its own size
+    LayoutField<bool> ignoreLayout = false;  // positioned by its anchors, even inside a group
+    LayoutField<float> preferredWidth = -1;  // negative: its content's preference, or its own size
     LayoutField<float> preferredHeight = -1; // likewise
-    LayoutField<float> grow = 0;             // its share of the room that a row has left
-    LayoutField<bool> keepsWidth = false;    // where a row has too little, only others give way
+    LayoutField<float> grow = 0;             // its share of the space left in a row
+    LayoutField<bool> keepsWidth = false;    // if a row is too narrow, only others shrink
 
 protected:
     void OnEnable() override { LayoutChanged(); }
     void OnDisable() override { LayoutChanged(); }
 };
 
-// Components whose content has a size by itself, such as texts and groups.
+// Components whose content has a natural size, such as texts and groups.
 class SizedContent {
 public:
     virtual Vector2 PreferredSize(float width) const = 0;

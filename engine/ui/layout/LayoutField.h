@@ -1,10 +1,10 @@
-// A described value on which the layout depends. Setting it has the layout made anew before anyone reads a
-// rectangle again. Where it doesn't turn into its value by itself, `*field` reads it.
+// A described value on which the layout depends. When it is set, the layout is redone before anyone reads a
+// rectangle again. Where it doesn't convert to its value implicitly, use `*field`.
 #pragma once
 
 #include "engine/data/Type.h"
 
-// For changes that no LayoutField sees.
+// For changes that no LayoutField notices.
 void LayoutChanged();
 
 template <class T>

@@ -61,14 +61,14 @@ Vector2 LayoutGroup::Align(Vector2 groupSize, Vector2 contents) const {
 
 // Rows and columns
 
-// What the elements like. `width` is that of the whole group, without its padding.
+// The elements' preferred sizes. `width` is that of the whole group, without its padding.
 std::vector<Vector2> RowLayout::Measure(const std::vector<RectTransform*>& elements, float width) const {
     std::vector<Vector2> sizes;
     for (RectTransform* element : elements)
         sizes.push_back(::PreferredSize(*element, vertical ? width : 1e9f));
     if (vertical || elements.empty()) return sizes;
 
-    // A row shares its width, and heights follow from that.
+    // A row distributes its width, and heights follow from that.
     float used = spacing->x * float(elements.size() - 1), wanted = 0, pliable = 0, shares = 0;
     for (size_t i = 0; i < elements.size(); ++i) {
         auto* own = elements[i]->gameObject.Get<LayoutElement>();

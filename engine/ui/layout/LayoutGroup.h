@@ -1,10 +1,10 @@
-// Groups place the active elements right below them, in their order.
+// Groups place the active elements directly below them, in order.
 #pragma once
 
 #include "engine/ui/layout/LayoutElement.h"
 #include "engine/ui/layout/RectTransform.h"
 
-enum class Corner : uint8_t { // where the elements stand when there is room left
+enum class Corner : uint8_t { // where the elements go if there is space left
     UpperLeft,
     UpperCenter,
     UpperRight,
@@ -33,21 +33,21 @@ protected:
     void OnDisable() override { LayoutChanged(); }
 
     std::vector<RectTransform*> Elements() const;
-    // Gives an element its place, measured from the group's top left.
+    // Places an element, measured from the group's top left.
     void Put(RectTransform& element, Vector2 groupSize, Vector2 topLeft, Vector2 size) const;
-    // The top left of contents of that size.
+    // The top left corner for contents of that size.
     Vector2 Align(Vector2 groupSize, Vector2 contents) const;
     Vector2 PaddingSize() const { return {padding->x + padding->z, padding->y + padding->w}; }
 };
 
-// One after the other, from left to right or downwards, each as long as it likes. Room that is left goes to
-// those that grow; where there is too little, all get shorter that don't keep their width.
+// One after the other, from left to right or downwards, each at its preferred length. Any space left goes to
+// elements that grow; if there is too little, all those shrink that don't keep their width.
 class RowLayout : public LayoutGroup {
     COMPONENT(RowLayout, LayoutGroup);
 
 public:
     LayoutField<bool> vertical = false;
-    LayoutField<bool> stretches = true; // elements take the row's whole height, or the column's whole width
+    LayoutField<bool> stretches = true; // elements fill the row's whole height, or the column's whole width
 
     Vector2 PreferredSize(float width) const override;
     void Place(Vector2 size) override;
@@ -56,7 +56,7 @@ private:
     std::vector<Vector2> Measure(const std::vector<RectTransform*>& elements, float width) const;
 };
 
-// Cells of one size, row by row.
+// Cells of equal size, row by row.
 class GridLayout : public LayoutGroup {
     COMPONENT(GridLayout, LayoutGroup);
 
@@ -71,7 +71,7 @@ private:
     int ColumnsIn(float width) const;
 };
 
-// Makes its own element as large as the contents like.
+// Makes its own element as large as its contents prefer.
 class ContentFitter : public Component {
     COMPONENT(ContentFitter, Component);
 

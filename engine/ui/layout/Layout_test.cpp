@@ -63,7 +63,7 @@ TEST_CASE("anchors, pivot and position place an element in its parent") {
     CheckRect(Page::OnScreen(element), {0, 10, 2560, 120});
     CHECK(element.Size() == Vector2(1280, 60));
 
-    // Code may move the transform too, and hang the element elsewhere without moving it.
+    // Code can move the transform too, and change the anchors without moving the element.
     RectTransform& other = page.Add(page.canvas.transform, {400, 300});
     other.SetAnchoredPosition({30, 0});
     element.anchorMax = Vector2{0, 0};
@@ -76,7 +76,7 @@ TEST_CASE("anchors, pivot and position place an element in its parent") {
     CheckRect(Page::OnScreen(element), {90, 200, 60, 60});
 }
 
-TEST_CASE("rows, columns and grids place what is active below them") {
+TEST_CASE("rows, columns and grids place the active elements below them") {
     Page page;
     RectTransform& box = page.Add(page.canvas.transform, {300, 200});
     box.anchorMin = box.anchorMax = box.pivot = Vector2();
@@ -93,7 +93,7 @@ TEST_CASE("rows, columns and grids place what is active below them") {
     CheckRect(Page::OnScreen(c), {220, 5, 70, 40});
     b.gameObject.Add<LayoutElement>().grow = 1;
     CheckRect(Page::OnScreen(b), {64, 5, 152, 30});
-    c.SetSize({230, 40}); // too much for all three
+    c.SetSize({230, 40}); // too wide for all three to fit
     CheckRect(Page::OnScreen(a), {10, 5, 40, 20});
     a.gameObject.Add<LayoutElement>().keepsWidth = true;
     CheckRect(Page::OnScreen(a), {10, 5, 50, 20});
@@ -102,7 +102,7 @@ TEST_CASE("rows, columns and grids place what is active below them") {
     CheckRect(Page::OnScreen(b), {10, 5, 206, 30});
     a.gameObject.SetActive(true);
 
-    // One that is shaken stays where code puts it, until the group has another place for it.
+    // An element that is shaken stays where code puts it, until the group has another place for it.
     Vector2 rest = c.AnchoredPosition();
     c.SetAnchoredPosition(rest + Vector2(5, 0));
     LayoutChanged();
@@ -137,7 +137,7 @@ TEST_CASE("rows, columns and grids place what is active below them") {
     CHECK(board.Size() == Vector2(110, 70));
 }
 
-TEST_CASE("a text takes the height that its lines need") {
+TEST_CASE("a text is as high as its lines need") {
     Page page;
     RectTransform& box = page.Add(page.canvas.transform, {200, 0});
     box.gameObject.Add<ContentFitter>();
@@ -156,7 +156,7 @@ TEST_CASE("a text takes the height that its lines need") {
     CHECK(text.text->starts_with("The night"));
 }
 
-TEST_CASE("a text may shrink to fit its rectangle, but no further than to half") {
+TEST_CASE("a text can shrink to fit its rectangle, but only down to half its size") {
     Page page;
     RectTransform& box = page.Add(page.canvas.transform, {200, 30});
     auto& text = box.gameObject.Add<UiText>();

@@ -1,5 +1,5 @@
-// A layout is made for a whole tree of elements at once, from the top down. It is made anew when anything at
-// all has changed since: telling what a change concerns would cost more than placing some hundred elements.
+// A whole tree of elements is laid out at once, from the top down, and again when anything at all has changed
+// since. Finding out what a change affects would cost more than placing a few hundred elements.
 #include "engine/ui/layout/RectTransform.h"
 
 #include "engine/objects/GameObject.h"
@@ -155,7 +155,7 @@ void RectTransform::PlaceByAnchors(Vector2 parentSize, Vector2 parentPivot) {
     Put(reference + _position, whole);
 }
 
-// Code may also move the transform itself; the element then stays where it was put.
+// Code can also move the transform itself; the element then stays where it was put.
 void RectTransform::AdoptMove(Vector2 reference) {
     Vector3 now = transform.LocalPosition();
     if (_isPlaced && Vector2(now.x, now.y) != _place) _position = Vector2(now.x, now.y) - reference;

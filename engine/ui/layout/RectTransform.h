@@ -1,13 +1,13 @@
-// The rectangle of an element of the user interface, placed by its parent's.
+// The rectangle of a user interface element, positioned relative to its parent's.
 //
 // The anchors are two points of the parent's rectangle, as shares from its bottom left. The element is as
-// large as the distance between them plus `size`. Its pivot, a point of its own rectangle, stands `position`
-// away from the same point between the anchors. By default all are centres: the position then counts from the
-// parent's centre, y up.
+// large as the distance between them plus `size`. Its pivot, a point in its own rectangle, is `position` away
+// from the corresponding point between the anchors. By default all of these are centres: the position is then
+// relative to the parent's centre, y up.
 //
-// Layout groups place the elements below them, whatever these say; code may move one away, as to shake it,
-// until its group has another place for it. An element that no other is above of
-// stands where its transform does. Reading a rectangle brings the layout up to date first.
+// Layout groups place the elements below them, whatever these values are; code can move one away, for example
+// to shake it, until its group has another place for it. An element without a parent element is where its
+// transform is. Reading a rectangle brings the layout up to date first.
 #pragma once
 
 #include "engine/math/Shapes.h"
@@ -28,14 +28,14 @@ public:
 
     Vector2 AnchoredPosition() const;
     void SetAnchoredPosition(Vector2 position);
-    void SetSize(Vector2 whole); // of the rectangle, whatever the anchors are
+    void SetSize(Vector2 whole); // of the whole rectangle, whatever the anchors are
 
     Rect GetRect() const; // relative to the pivot
     Vector2 Size() const { return GetRect().Size(); }
     void WorldCorners(Vector3 corners[4]) const; // bottom left, top left, top right, bottom right
 
-    // Between pixels of the picture and points, through the camera of its canvas. A pixel that doesn't show
-    // the element's plane has no point on it.
+    // Between pixels of the picture and points, through the canvas's camera. A pixel that doesn't show the
+    // element's plane has no point on it.
     std::optional<Vector2> FromScreen(Vector2 pixel) const; // relative to the pivot
     Vector2 ToScreen(Vector3 worldPoint) const;
 
@@ -63,14 +63,14 @@ private:
 
     // As the last layout left it.
     Vector2 _size{100, 100};
-    Vector2 _place;     // of the pivot, under the parent
+    Vector2 _place;     // of the pivot, relative to the parent
     Vector2 _reference; // the point between the anchors, likewise
     const Transform* _parent = nullptr;
     bool _isPlaced = false;
-    bool _isGrouped = false; // it was a group that placed it,
+    bool _isGrouped = false; // a group has placed it,
     Vector2 _groupPlace;     // here
 
-    // Of a tree's first element: the state of things that its layout was made for.
+    // For a tree's first element: the state of things that its layout was made for.
     struct State {
         uint64_t changes = 0;
         uint32_t treeChanges = 0;
@@ -80,5 +80,5 @@ private:
     State _laidOut;
 };
 
-// The size that an element would like to have when it gets that width.
+// The size that an element prefers for a given width.
 Vector2 PreferredSize(const RectTransform& element, float width = 1e9f);
