@@ -13,7 +13,7 @@ void Shuffle(std::vector<T>& list) {
     for (size_t n = list.size(); n > 1; --n) std::swap(list[size_t(random.Int(0, int(n)))], list[n - 1]);
 }
 
-// What was dealt last doesn't come next, unless it also lies at the other end.
+// Whatever was dealt last doesn't come next, unless it is also at the other end.
 template <class T>
 void ShuffleBag(std::vector<T>& bag, const T& lastDealt) {
     Shuffle(bag);
