@@ -34,14 +34,14 @@ TEST_CASE("a developer's view flies off, and is back before a cutscene begins") 
     CHECK(!walks());
     fly(0.1);
     TakePicture(crew, host, "freecam-begin"); // no hat in the way
-    host.Hold(Key::W), host.Hold(Key::D); // no faster than with one of them
+    host.Hold(Key::W), host.Hold(Key::D);     // no faster than with one of them
     fly(1);
     host.Release(Key::W), host.Release(Key::D);
     fly(2);
     CHECK(Distance(eye(), own) == doctest::Approx(3).epsilon(0.03));
     CHECK(Distance(host.Body()->WorldPosition(), {0, 0, -17}) < 0.1f);
 
-    // Three notches up, in a hurry, and up: 3 * 1.25^3 * 4 m/s.
+    // Three notches faster, with Shift, and upward: 3 * 1.25^3 * 4 m/s.
     Vector3 before = eye();
     for (int notch = 0; notch < 3; ++notch) {
         host.Do([] {
@@ -58,7 +58,7 @@ TEST_CASE("a developer's view flies off, and is back before a cutscene begins") 
     CHECK(Distance(host.Do([&] { return crown.transform.Position(); }), own) < 0.3f); // it stays on the head
     TakePicture(crew, host, "freecam");
 
-    // Nobody steers while the pointer is free.
+    // While the pointer is free, nothing moves the view.
     before = eye();
     host.Hold(Key::W);
     host.Do([] { Input::Current().cursorLock = CursorLock::None; });
@@ -66,7 +66,7 @@ TEST_CASE("a developer's view flies off, and is back before a cutscene begins") 
     host.Release(Key::W);
     CHECK(Distance(eye(), before) < 0.05f);
 
-    // The cutscene glides from the player's own eyes, and has the view for itself.
+    // The cutscene glides away from the player's own eyes, and has the view to itself.
     CinematicSequence& scene =
         *host.Do([] { return &GameObject::Create("Cutscene").Add<CinematicSequence>(); });
     host.Do([&] {
