@@ -28,7 +28,7 @@ static PeerLocal<Ref<TimelapseCapture>> s_instance;
 
 TimelapseCapture* TimelapseCapture::Instance() { return s_instance->Get(); }
 
-static bool IsEggThere() { return GameTime::Now() >= Day::EggTouchdownTime(); } // else it is being delivered
+static bool IsEggThere() { return GameTime::Now() >= Day::EggTouchdownTime(); } // before, it is on its way
 
 void TimelapseCapture::Awake() {
     *s_instance = this;
@@ -78,7 +78,7 @@ Routine TimelapseCapture::CaptureSoon(int hour, int day) {
     if (generation == _generation) Capture(hour, day);
 }
 
-// A day begins with a picture of the egg as the night has left it. In a new world the egg is only being delivered.
+// A day begins with a picture of the egg as the night left it. In a new world the egg is still being delivered.
 void TimelapseCapture::OnClockResumed() {
     constexpr float FirstShiftShotDelayMinutes = 15;
     const SaveManager* save = SaveManager::Instance();
