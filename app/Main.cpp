@@ -7,6 +7,7 @@
 #include "engine/base/Log.h"
 #include "engine/base/Memory.h"
 #include "engine/data/Preferences.h"
+#include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
@@ -58,10 +59,10 @@ void HearInterrupts() {
     if (before.sa_handler != SIG_IGN) sigaction(SIGHUP, &action, nullptr); // nohup lets it go on
 }
 
-// Runs the game in real time. A window's frames last as long as the ones before them took; without a window
-// each is one physics step, and the program ends with its session.
+// Runs the game in real time. A window's frames last as long as the ones before them took. Without a window each is one
+// physics step, or ten while a host waits for players, and the program ends with its session.
 void Play(Peer& peer, bool headless, double seconds) {
-    constexpr double step = 0.02;
+    constexpr double step = 0.02, longStep = 10 * step;
     double start = WallSeconds(), played = 0;
     int64_t frames = 0;
     bool askedToQuit = false;
@@ -69,7 +70,8 @@ void Play(Peer& peer, bool headless, double seconds) {
     while (!peer.IsQuitting() && !hasFailed() && Scenes::LoadFailure().empty()) {
         bool timeIsUp = seconds > 0 && played > seconds - step / 2;
         if ((timeIsUp || s_interrupted) && !std::exchange(askedToQuit, true)) peer.RequestQuit();
-        double frame = headless ? step : WallSeconds() - start - played;
+        bool waitsForPlayers = NetworkServer::IsActive() && !NetworkServer::HasGuests();
+        double frame = !headless ? WallSeconds() - start - played : waitsForPlayers ? longStep : step;
         peer.Frame(frame);
         played += frame;
         ++frames;

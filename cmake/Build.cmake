@@ -47,6 +47,7 @@ foreach(part engine game)
             -x c++-header ${CMAKE_SOURCE_DIR}/${part}/Precompiled.h
     DEPENDS ${CMAKE_SOURCE_DIR}/${part}/Precompiled.h ${CMAKE_SOURCE_DIR}/cmake/precompile
     DEPFILE ${pch}.d
+    VERBATIM
     COMMENT "Precompiling what the ${part} includes most")
   add_custom_target(${part}_precompiled DEPENDS ${pch})
 endforeach()
@@ -55,7 +56,7 @@ endforeach()
 function(use_precompiled target part)
   add_dependencies(${target} ${part}_precompiled)
   target_compile_options(${target} PRIVATE
-    "$<$<COMPILE_LANGUAGE:CXX>:SHELL:-Xclang -fno-pch-timestamp -include-pch ${CMAKE_BINARY_DIR}/${part}.pch>")
+    "$<$<COMPILE_LANGUAGE:CXX>:SHELL:-Xclang -fno-pch-timestamp -include-pch \"${CMAKE_BINARY_DIR}/${part}.pch\">")
 endfunction()
 
 # module(NAME [USES modules...] [LIBS libraries...])

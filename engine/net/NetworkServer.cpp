@@ -18,6 +18,7 @@
 #include "engine/objects/Time.h"
 #include "engine/transport/Transport.h"
 
+#include <algorithm>
 #include <chrono>
 #include <unordered_map>
 
@@ -65,6 +66,10 @@ bool NetworkServer::IsActive() { return s_server->active; }
 bool NetworkServer::IsListening() { return s_server->transport && s_server->transport->ServerActive(); }
 
 const std::vector<Connection*>& NetworkServer::Connections() { return s_server->connections; }
+
+bool NetworkServer::HasGuests() {
+    return !std::ranges::all_of(Connections(), [](const Connection* each) { return each->IsLocal(); });
+}
 
 Connection* NetworkServer::FindConnection(int id) {
     for (Connection* connection : s_server->connections)

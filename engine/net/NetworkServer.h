@@ -19,6 +19,7 @@ public:
     static bool IsListening(); // false for a session that nobody can join
 
     static const std::vector<Connection*>& Connections(); // including the host's own client
+    static bool HasGuests();                              // anybody but the host's own client
     static Connection* FindConnection(int id);
     static Connection* OwnClient();
     static Event<Connection&>& Disconnected(); // the connection's objects still exist

@@ -80,7 +80,7 @@ void AgitationManager::Update() {
     TickDangerMap();
 }
 
-// The field lies in the flesh's own space.
+// The field is in the flesh's own space.
 Vector3 AgitationManager::ToField(Vector3 worldPoint) const {
     return _terrain ? _terrain->transform.ToLocalPoint(worldPoint) : worldPoint;
 }
@@ -146,7 +146,7 @@ void AgitationManager::ServerClearHeat() {
     _heatDirty = true;
 }
 
-// While nobody works, nothing cools down either.
+// While nobody works, nothing cools down.
 void AgitationManager::Dissipate() {
     constexpr float Interval = 0.5f;
     _dissipateTimer = BreakManager::IsWorkPhase() ? _dissipateTimer + Time::Delta() : 0;

@@ -12,7 +12,7 @@ bool AgitationManager::IsHotSpot(Vector3 worldPoint) {
            egg->DangerAtWorldPoint(worldPoint) >= egg->hotSpot01;
 }
 
-// Peers whose maps have other sizes see no danger.
+// Peers whose maps have a different size see no danger.
 float AgitationManager::DangerVoxel01(int lat, int lon, int depth) const {
     const std::vector<uint8_t>& map = _dangerMap;
     if (map.empty() || map.size() != size_t(dangerMapLat * dangerMapLon * dangerMapDepth)) return 0;

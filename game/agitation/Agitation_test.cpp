@@ -1,4 +1,4 @@
-// What the egg thinks of being dug, and how one calms it.
+// How the egg takes being dug, and how players calm it.
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "game/agitation/AgitationManager.h"
@@ -24,7 +24,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("heat gathers where work is done, and fades") {
+TEST_CASE("heat gathers where players work, and fades") {
     HeatField field;
     CHECK(field.At({}) == 0);
     field.Make({12, 15, 12}, 1.5f, 200);
@@ -67,7 +67,7 @@ TEST_CASE("work stirs the egg up, on every peer, and a puzzle calms it") {
     CreatureWarningDirector& station = host.Do([] { return std::ref(*CreatureWarningDirector::Instance()); });
     CHECK(egg.Agitation() == 0);
 
-    // One dig counts for less the more there are to dig, and where the egg is tender for more.
+    // One dig counts for less the more diggers there are, and for more where the egg is tender.
     Vector3 place{4, 4, -2.5f}, tender{2.9f, 9.4f, -2.4f};
     host.Do([&] {
         AgitationManager::CrewSizeOverride() = 1;
@@ -87,7 +87,7 @@ TEST_CASE("work stirs the egg up, on every peer, and a puzzle calms it") {
         GameObject::Find<EggTerrainSync>()->ServerExplode({0, 6.5f, -2.4f}, 1, 0.8f, 0, {}, 0);
         for (int i = 0; i < 70; ++i) AgitationManager::ServerAddDigs(place, 1);
     });
-    crew.Run(3); // the map of dangers has been sent again
+    crew.Run(3); // the danger map has been sent again
     CHECK(complaints == 1);
     CHECK(egg.Agitation() == doctest::Approx(38.5f * alone));
     CHECK(seen.Agitation() == egg.Agitation());
@@ -97,7 +97,7 @@ TEST_CASE("work stirs the egg up, on every peer, and a puzzle calms it") {
         CHECK_FALSE(AgitationManager::IsHotSpot(place)); // not while it is calm
     });
 
-    // At half of what it bears, the station calls.
+    // At half of what the egg can bear, the station calls.
     host.Do([&] { egg.SetAgitation(55); });
     crew.Run(1);
     auto state = [&](PlayingMember& member) {
@@ -118,7 +118,7 @@ TEST_CASE("work stirs the egg up, on every peer, and a puzzle calms it") {
     CHECK(egg.Agitation() == doctest::Approx(10));
     CHECK(station.SolvesThisCycle() == 1);
 
-    // A puzzle that is closed by something else calms nobody; one that nobody answers uses its step.
+    // A puzzle that something else closes calms nobody; one that nobody solves still uses up its step.
     host.Do([&] { egg.SetAgitation(72); });
     crew.Run(0.5);
     auto puzzles = [&] {
@@ -142,7 +142,7 @@ TEST_CASE("work stirs the egg up, on every peer, and a puzzle calms it") {
     auto tip = [&] { return guest.Do([] { return GameObject::Find<TipPanel>()->label->Id(); }); };
     crew.RunUntil([&] { return tip() == "Tip_CalmingMissed"; }, 20);
 
-    // A save keeps all of it.
+    // A save keeps all of this.
     host.Do([&] {
         const SavePart& save = *SavePart::Of(SaveMember::agitation);
         const Json kept = Json::Parse(save.Capture()());
@@ -187,7 +187,7 @@ TEST_CASE("the egg shakes, loses shell, and heals where it was hurt most") {
     crew.Run(3);
     CHECK(shell.OperationCount() >= before + 10);
 
-    // A room is dug; the flesh closes it again where it is hot.
+    // A room is dug, and the flesh closes it again where it is hot.
     Vector3 room{0.75f, 6.5f, -3.75f};
     host.Do([&] {
         GameObject::Find<EggTerrainSync>()->ServerExplode(room, 1, 0.5f, 0, {}, 0);
@@ -205,7 +205,7 @@ TEST_CASE("the egg shakes, loses shell, and heals where it was hurt most") {
     CHECK(EggOf(host).LocalHeat01At(room) < 0.2f);
 }
 
-TEST_CASE("open flesh is found in the only hole of a cracked shell, though it is bored through the middle") {
+TEST_CASE("open flesh is found through the only hole of a cracked shell, even in an egg bored through") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     crew.BeginShift();

@@ -67,7 +67,7 @@ Routine EggHealDirector::ServerHealHotSpots() {
                 heat * 100);
         co_return;
     }
-    struct Healing { // ends also when the routine is stopped
+    struct Healing { // ends even when the routine is stopped
         bool& active;
         ~Healing() { active = false; }
     } healing{_isHealing};

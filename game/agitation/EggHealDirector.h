@@ -1,5 +1,5 @@
-// Closes the places where the crew has stirred the egg up most: its flesh grows back there, one after the other, and
-// they cool down. One in a scene, for the server.
+// Closes the places where the crew has stirred the egg up most: its flesh grows back there, one place after another,
+// and they cool down. There is one per scene, for the server.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -15,12 +15,12 @@ class EggHealDirector : public Component {
     COMPONENT(EggHealDirector, Component);
 
 public:
-    static EggHealDirector* Instance(); // none in scenes without one
+    static EggHealDirector* Instance(); // null in scenes without one
 
     bool IsHealing() const { return _isHealing; }
     bool ServerHasHealableSpot() const;
-    void ServerCloseHotSpotsNow(); // does nothing when there are none, or while it is at it
-    Routine ServerHealHotSpots();  // the same for developers: it tells why it does nothing
+    void ServerCloseHotSpotsNow(); // does nothing if there are none, or while it is healing
+    Routine ServerHealHotSpots();  // the same for developers: it logs why it does nothing
 
 protected:
     void Awake() override;
@@ -36,8 +36,8 @@ private:
     int _maxSpots = 3;
     float _minHeat01 = 0.3f; // of a place
     float _minHealRadius = 1.5f, _maxHealRadius = 5;
-    float _zoneEdgeFraction = 0.6f; // the share of its heat where a place ends
-    float _weakZoneScale = 0.45f;   // how much of it heals when it is hardly hot enough
+    float _zoneEdgeFraction = 0.6f; // where a place ends, as a share of its heat
+    float _weakZoneScale = 0.45f;   // how much of a place heals if it is barely hot enough
     float _minSeparation = 0;       // 0: twice the smallest radius
     float _healAmount = 1, _narrowMetres = 0.5f;
     std::string _regenAnnouncementId = "EggRegen";

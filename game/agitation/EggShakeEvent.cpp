@@ -110,7 +110,7 @@ void EggShakeEvent::PlayTelegraph() {
 
 void EggShakeEvent::PlayLurch() {
     Shake(magnitude, fadeIn, fadeOut);
-    _dust.Stop(); // the latest one counts
+    _dust.Stop(); // only the latest one counts
     _dust =
         StartRoutine(EggDust::EmitOverEgg(dustParticles, egg, dustBurst, dustDuration, dustEmissionCurve));
     Call(creatureFireSound);

@@ -1,5 +1,5 @@
-// Lets the egg shake: a warning first, then the blow. The server breaks its shell, a piece at a time, and every
-// peer sees and hears it. One in a scene.
+// Makes the egg shake: first a warning, then the blow. The server breaks its shell, one piece at a time, and every peer
+// sees and hears it. There is one per scene.
 //
 //     if (EggShakeEvent* shake = EggShakeEvent::Instance()) co_await shake->ServerTelegraphDamage();
 #pragma once
@@ -22,14 +22,14 @@ class EggShakeEvent : public Component {
 public:
     enum class Severity : uint8_t { Telegraph, Lurch };
 
-    static EggShakeEvent* Instance();           // none in scenes without one
+    static EggShakeEvent* Instance();           // null in scenes without one
     static Event<float, float>& LightsShaken(); // how much, from 0 to 1, and for how many seconds
 
     // On the server.
     Routine ServerTelegraphDamage(); // lasts as long as the warning
     void ServerLurch();
 
-    // On every peer: what is seen and heard of it.
+    // On every peer: picture and sound.
     void Play(Severity severity);
     void PlayTelegraph();
     void PlayLurch();

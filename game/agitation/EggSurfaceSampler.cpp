@@ -22,7 +22,8 @@ std::optional<EggSurfaceSampler::Spot> EggSurfaceSampler::Cast(Vector3 from, Vec
     return Spot{hit.point, hit.normal};
 }
 
-// Not beyond the middle, where the shell may be whole. A deep hole has nothing on the way there: then its walls.
+// Not beyond the middle, where the shell might be whole. In a deep hole nothing is hit on the way there; then it tries
+// the walls.
 std::optional<EggSurfaceSampler::Spot> EggSurfaceSampler::LookInto(const EggMeshGenerator& egg,
                                                                    Vector3 hole) {
     constexpr float Margin = 4;

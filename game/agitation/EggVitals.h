@@ -1,5 +1,5 @@
-// The egg lives: its flesh breathes, faster and deeper when it is roused, and shudders where somebody digs. This
-// hands the materials what they need; nothing of it can be touched.
+// The egg lives: its flesh breathes, faster and deeper when it is roused, and shudders where somebody digs. This hands
+// the materials what they need; colliders stay as they are.
 #pragma once
 
 #include "engine/math/Vector.h"

@@ -1,5 +1,5 @@
-// How much each place of the egg has been worked at: a grid of cells over a box round the origin. What heats one
-// place heats those around it too, less and less.
+// How much each place of the egg has been worked on: a grid of cells over a box round the origin. Heating one place
+// also heats those around it, less and less with distance.
 #pragma once
 
 #include "engine/math/Vector.h"
@@ -15,9 +15,9 @@ public:
     };
 
     void Make(Vector3 size, float cellSize,
-              float hottest); // no cell gets hotter than that, which counts as 1
+              float hottest); // no cell gets hotter than this, which counts as 1
     bool Exists() const { return !_cells.empty(); }
-    bool IsCold() const { return _isCold; } // nowhere is any heat
+    bool IsCold() const { return _isCold; } // there is no heat anywhere
     Vector3Int Grid() const { return _grid; }
 
     std::span<const float> Cells() const { return _cells; }
@@ -31,7 +31,7 @@ public:
     float At(Vector3 point) const;
     float MeanOfHottest(int cells) const;
     std::vector<Spot> Hottest(int count, float least, float separation) const; // the hottest first
-    // How far the heat round a point reaches: to where it falls below a share of what it is there, or below `least`.
+    // How far the heat round a point reaches: until it falls below a share of the heat at the point, or below `least`.
     float ZoneRadius(Vector3 centre, float edgeShare, float least, float maxRadius) const;
 
 private:

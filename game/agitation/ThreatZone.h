@@ -8,13 +8,13 @@ class ThreatZone : public Component {
 
 public:
     float radius = 4;
-    float agitationMultiplier = 3; // of work there
+    float agitationMultiplier = 3; // for work there
     float baseDanger = 0.6f;       // without any work
     float edgeFalloff = 0.3f;      // the share of the radius over which it fades
 
     float Influence01(Vector3 point) const;
 
-    // Of all zones that are switched on, what is most at a place.
+    // The highest value among all enabled zones at a place.
     static float MultiplierAt(Vector3 point);
     static float DangerAt(Vector3 point);
     static int Count();

@@ -31,7 +31,7 @@ void DangerApp::Update() {
     bool isUrgent = EventDirector::HazardRunning() || EventDirector::HeatEventLeadingIn();
     hazardAlarm->SetLit(isUrgent);
     if (!IsScreenInView(inspectText->rect, maxViewDistance)) return;
-    if (!_egg) _egg = GameObject::Find<EggMeshGenerator>(); // it comes with the shift
+    if (!_egg) _egg = GameObject::Find<EggMeshGenerator>(); // it appears with the shift
     inspectText->text = InspectCrew();
     ShowThreat(isUrgent && Repeat(float(Time::Unscaled()) * warnFlashHz, 1) < 0.5f);
     ShowSteps();

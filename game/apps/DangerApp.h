@@ -1,5 +1,5 @@
-// The screen that tells how much the egg has had enough, where it minds most, and who stands there. While something
-// happens, or is about to, its lamp flashes.
+// The screen that shows how angry the egg is, where it minds most, and who is standing there. While something happens,
+// or is about to, its lamp flashes.
 #pragma once
 
 #include "engine/math/Gradient.h"

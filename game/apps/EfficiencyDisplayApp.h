@@ -18,7 +18,7 @@ protected:
     void Update() override;
     void OnLanguageChanged() override { ShowRows(); }
 
-    // What counts, for screens that rank by something else.
+    // The figure to rank by, for screens that rank by something else.
     virtual int ServerPointsOf(uint64_t player) const;
     virtual std::string Figure(int points) const;
 
@@ -27,7 +27,7 @@ private:
     void ShowRows();
 
     // Set by the template.
-    Ref<GameObject> rowPrefab; // with texts named Rank, Name and Score; its copies stand beside it
+    Ref<GameObject> rowPrefab; // with texts named Rank, Name and Score; its copies go beside it
     int maxRows = 8;
     float refreshInterval = 0.5f;
 

@@ -11,7 +11,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("hammering: slow hands lose, quick ones win, and neither takes for ever") {
+TEST_CASE("hammering: slow hands lose, quick ones win, and neither game takes forever") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     crew.Run(1);
@@ -38,9 +38,9 @@ TEST_CASE("hammering: slow hands lose, quick ones win, and neither takes for eve
     }
 }
 
-// Over an ordinary line of 60 ms, against the machine: each target that bursts under the player's own crosshair is a
-// point, unless the machine got it.
-TEST_CASE("egg toss: what a guest sees hit is a point") {
+// On an ordinary 60 ms line, against the machine: each target that bursts under the player's own crosshair is a point,
+// unless the machine got it first.
+TEST_CASE("egg toss: whatever a guest sees hit is a point") {
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.06});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
@@ -66,7 +66,7 @@ TEST_CASE("egg toss: what a guest sees hit is a point") {
     using State = ArcadeGameBase::State;
     crew.RunUntil([&] { return seen.GetState() == State::Playing; }, 10);
 
-    // On the screen, as eyes find them.
+    // Where they are on the screen, as a player would see them.
     auto places = [&](const std::string& name) {
         return guest.Do([&] {
             std::vector<Vector2> all;
@@ -75,7 +75,7 @@ TEST_CASE("egg toss: what a guest sees hit is a point") {
             return all;
         });
     };
-    // The crosshair waits at the lower edge, below the nearest target, and shoots what falls into it.
+    // The crosshair waits at the lower edge, below the nearest target, and shoots whatever falls into it.
     int hits = 0, lost = 0;
     float height = 0;
     guest.Hold(Key::S);

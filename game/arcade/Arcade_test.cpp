@@ -1,4 +1,4 @@
-// Games on the cabinets, played with keys over a line of 80 ms. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+// Games on the cabinets, played with keys over an 80 ms line. EGGSHIFT_PICTURES=FOLDER keeps the pictures there.
 #include "engine/net/NetworkClient.h"
 #include "engine/objects/GameObject.h"
 #include "engine/physics/BoxCollider.h"
@@ -29,7 +29,7 @@
 using State = ArcadeGameBase::State;
 
 namespace {
-// The host stands on the left, the guest on the right, each with the own badge in the reader.
+// The host stands on the left, the guest on the right, each with their own badge in the reader.
 template <class Game>
 struct Duel {
     double loss; // of the guest's line
@@ -71,14 +71,14 @@ struct Duel {
         member.Release(Key::Space);
         crew.Run(0.3);
     }
-    void Begin() { // until both play
+    void Begin() { // until both are playing
         Enter(host), Enter(guest);
         Press(host), Press(guest);
         REQUIRE(game.GetState() == State::Countdown);
         crew.Run(3.2);
         REQUIRE(seen.GetState() == State::Playing);
     }
-    // The screen, in shares of what the member sees; none if it doesn't see all of it.
+    // The screen's height as a share of the member's view; 0 if any of it is out of view.
     float ScreenHeight(PlayingMember& member) {
         return member.Do([&] {
             Vector3 corners[4];
@@ -100,7 +100,7 @@ struct Duel {
 };
 }
 
-TEST_CASE("pong: two play for money, and the winner stands in the table of the saved world") {
+TEST_CASE("pong: two play for money, and the winner is in the saved world's table") {
     Duel<ArcadePongGame> duel;
     CHECK(duel.host.Do([&] { return duel.game.Message(); }) == "");
     duel.TakePicture("arcade-idle");
@@ -109,7 +109,7 @@ TEST_CASE("pong: two play for money, and the winner stands in the table of the s
     CHECK(duel.Balance(duel.guest) == 1900);
     for (PlayingMember* member : {&duel.host, &duel.guest}) CHECK(duel.ScreenHeight(*member) > 0.65f);
 
-    // The host lets everything through; the guest follows the ball as it sees it.
+    // The host lets everything through; the guest follows the ball on their own screen.
     auto& paddle = duel.guest;
     duel.host.Hold(Key::S);
     bool pictured = false;
@@ -140,7 +140,7 @@ TEST_CASE("pong: two play for money, and the winner stands in the table of the s
         ArcadeGameBase::LoadAllSaveData(&saved);
         CHECK(duel.game.HighScores().Size() == 1);
 
-        // A row is one line, whatever somebody is called.
+        // A row stays on one line, whatever the player's name.
         saved.entries[0].name = "<<mark=#fff>";
         ArcadeGameBase::LoadAllSaveData(&saved);
         TextLayout& table = duel.game.gameObject.Get<ArcadeCabinet>()->highScoreText->Letters();
@@ -150,7 +150,7 @@ TEST_CASE("pong: two play for money, and the winner stands in the table of the s
     });
 }
 
-TEST_CASE("asteroids: who pressed flies, the other watches, and who pulls the badge is out") {
+TEST_CASE("asteroids: whoever pressed flies, the other watches, and pulling the badge ends it") {
     Duel<ArcadeAsteroidsGame> duel;
     duel.Enter(duel.host), duel.Enter(duel.guest);
     duel.Press(duel.guest);
@@ -177,7 +177,7 @@ TEST_CASE("asteroids: who pressed flies, the other watches, and who pulls the ba
     CHECK(duel.seen.AsteroidCount() == 0);
 }
 
-TEST_CASE("asteroids: who walks away in the midst leaves the cabinet to others in the end") {
+TEST_CASE("asteroids: a cabinet whose player walked away mid-game is free again in the end") {
     Duel<ArcadeAsteroidsGame> duel;
     std::string heard;
     duel.guest.Do([&] {
@@ -202,19 +202,18 @@ TEST_CASE("asteroids: who walks away in the midst leaves the cabinet to others i
         },
         600);
 
-    // What one reached stays one's own, in the world too.
+    // The player keeps the score, and the world's leaderboard gets it too.
     CHECK(score > 0);
     duel.crew.Run(0.3);
     CHECK(heard == fmt::format("REDOZEVUZUR_HIGH_SCORE {}", score));
 }
 
-TEST_CASE("snake: a turn comes in time over a slow line, and the score stays") {
+TEST_CASE("snake: a turn arrives in time over a slow line, and the score is kept") {
     Duel<ArcadeSnakeGame> duel;
     duel.Enter(duel.guest);
     duel.Press(duel.guest);
     duel.crew.Run(3.2);
     REQUIRE(duel.seen.GetState() == State::Playing);
-    // To the food: first sideways, then up or down. It runs to the right at first.
     auto tap = [&](Key key) { duel.guest.Tap(key), duel.crew.Run(0.3); };
     for (int i = 0; i < 60 && duel.seen.GetState() == State::Playing; ++i) {
         if (duel.seen.Cells().empty()) break;
@@ -227,7 +226,7 @@ TEST_CASE("snake: a turn comes in time over a slow line, and the score stays") {
     CHECK(duel.guest.Do([&] { return duel.seen.Message(); }).starts_with("Game over: "));
 }
 
-TEST_CASE("hammering: over a bad line too, each press counts") {
+TEST_CASE("hammering: each press counts, even over a bad line") {
     Duel<ArcadeButtonMashGame> duel(0.05);
     duel.Begin();
     constexpr int Presses = 20;
@@ -241,13 +240,13 @@ TEST_CASE("hammering: over a bad line too, each press counts") {
     duel.crew.Run(0.5);
     CHECK(duel.game.Bar() == doctest::Approx(0.5 - Presses * 0.02));
 
-    hammer(60); // on and on, though it is won long since: that pays for no other game
+    hammer(60); // on and on, long after the win: that doesn't pay for another game
     CHECK(duel.game.GetState() == State::GameOver);
     duel.crew.Run(1.2);
     CHECK(duel.game.GetState() == State::Idle);
 }
 
-TEST_CASE("timing: when a badge goes, all see the machine's dial") {
+TEST_CASE("timing: when a badge is taken out, everyone sees the machine's dial") {
     Duel<ArcadeSkillCheckGame> duel;
     duel.Begin();
     auto arc = [](PlayingMember& member, ArcadeSkillCheckGame& game) {
@@ -256,7 +255,7 @@ TEST_CASE("timing: when a badge goes, all see the machine's dial") {
     };
     Quaternion first = arc(duel.host, duel.game);
     for (int i = 0; i < 40 && arc(duel.host, duel.game) == first; ++i)
-        duel.Press(duel.guest); // until one hits
+        duel.Press(duel.guest); // until a press hits
     duel.host.Do([&] { duel.Stand(duel.game, false).Reader()->ServerEvictBadge(); });
     duel.crew.Run(1);
     for (int i = 0; i < 4; ++i) {
@@ -266,7 +265,7 @@ TEST_CASE("timing: when a badge goes, all see the machine's dial") {
     }
 }
 
-TEST_CASE("while nobody plays, the machines play with themselves" * doctest::test_suite("cabinets")) {
+TEST_CASE("while nobody plays, the machines play against themselves" * doctest::test_suite("cabinets")) {
     PlayerCrew crew(1);
     std::vector<ArcadeGameBase*> games = crew.Host().Do([] { return GameObject::FindAll<ArcadeGameBase>(); });
     CHECK(games.size() == 6);
@@ -284,13 +283,13 @@ TEST_CASE("while nobody plays, the machines play with themselves" * doctest::tes
     auto haveEnded = [&] {
         for (ArcadeGameBase* game : games)
             if (game->GetState() == State::GameOver) ended.insert(game);
-        return ended.size() == 4; // pong and mashing may go on for ever
+        return ended.size() == 4; // pong and mashing can go on forever
     };
     crew.RunUntil(haveEnded, 400);
     for (ArcadeGameBase* game : games) CHECK(game->HighScores().Empty()); // and nobody gets into a table
 }
 
-TEST_CASE("whoever stands before a machine can use each of its parts" * doctest::test_suite("cabinets")) {
+TEST_CASE("whoever stands before a machine can reach each of its parts" * doctest::test_suite("cabinets")) {
     PlayerCrew crew(1);
     PlayingMember& player = crew.Host();
     crew.Run(0.5);
@@ -298,7 +297,7 @@ TEST_CASE("whoever stands before a machine can use each of its parts" * doctest:
         BoxCollider* box;
         Vector3 from; // under the machine
         GameObject* machine;
-        BadgeReader* reader; // in which a badge is needed first
+        BadgeReader* reader; // which needs a badge first
     };
     std::vector<Part> parts;
     player.Do([&] {
@@ -342,7 +341,7 @@ TEST_CASE("whoever stands before a machine can use each of its parts" * doctest:
     }
 }
 
-TEST_CASE("a game that all have left ends by itself") {
+TEST_CASE("a game that everyone has left ends by itself") {
     Duel<ArcadeButtonMashGame> duel;
     duel.Begin();
     duel.host.Tap(Key::Escape), duel.guest.Tap(Key::Escape);

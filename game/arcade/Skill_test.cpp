@@ -20,7 +20,7 @@ struct Gain {
     int cents = 0, record = 0; // in the cabinet's table: games won, or the score
 };
 
-// What somebody with such hands gets. They are asked in each frame.
+// What a player with these hands gets. They are called in each frame.
 template <class Game>
 static Gain Play(void (*hands)(PlayingMember& me, Game& game)) {
     PlayerCrew crew(1);
@@ -49,14 +49,14 @@ static bool Wins(void (*hands)(PlayingMember& me, Game& game)) {
     return Play<Game>(hands).cents > 0;
 }
 
-// On the screen, as eyes find them.
+// Where they are on the screen, as a player would see them.
 template <class Game>
 static std::vector<RectTransform*> Seen(Game& game, const std::string& name) {
     std::vector<RectTransform*> all = game.gameObject.template GetAllInChildren<RectTransform>();
     std::erase_if(all, [&](RectTransform* each) { return !each->gameObject.name.starts_with(name); });
     return all;
 }
-// From there to the nearest of them; none: no way.
+// From there to the nearest of them; zero if there are none.
 static Vector2 WayTo(const std::vector<RectTransform*>& things, Vector2 from) {
     Vector2 way;
     for (RectTransform* thing : things)
@@ -65,7 +65,7 @@ static Vector2 WayTo(const std::vector<RectTransform*>& things, Vector2 from) {
     return way;
 }
 
-TEST_CASE("pong: who hits with the paddle's edge wins" * doctest::test_suite("alone")) {
+TEST_CASE("pong: hitting with the paddle's edge wins" * doctest::test_suite("alone")) {
     CHECK(Wins<ArcadePongGame>([](PlayingMember& me, ArcadePongGame& game) {
         constexpr float Edge = 28; // whose bounces are hard to follow
         float way = game.Ball().y + (game.Ball().y > 0 ? -Edge : Edge) - game.Paddle(true);
@@ -74,7 +74,7 @@ TEST_CASE("pong: who hits with the paddle's edge wins" * doctest::test_suite("al
     CHECK_FALSE(Wins<ArcadePongGame>([](PlayingMember& me, ArcadePongGame&) { me.Hold(Key::S); }));
 }
 
-TEST_CASE("timing: who meets the arc's end wins" * doctest::test_suite("alone")) {
+TEST_CASE("timing: hitting the arc's end wins" * doctest::test_suite("alone")) {
     CHECK(Wins<ArcadeSkillCheckGame>([](PlayingMember& me, ArcadeSkillCheckGame& game) {
         bool isIn = me.Do([&] {
             const Transform& dial = *game.transform.FindChild("Screen/Picture/Field/Left");
@@ -89,7 +89,7 @@ TEST_CASE("timing: who meets the arc's end wins" * doctest::test_suite("alone"))
     CHECK_FALSE(Wins<ArcadeSkillCheckGame>([](PlayingMember&, ArcadeSkillCheckGame&) {}));
 }
 
-TEST_CASE("egg toss: who follows what flies, and shoots, wins" * doctest::test_suite("alone")) {
+TEST_CASE("egg toss: following the targets and shooting wins" * doctest::test_suite("alone")) {
     CHECK(Wins<ArcadeAimTrainerGame>([](PlayingMember& me, ArcadeAimTrainerGame& game) {
         Vector2 way =
             me.Do([&] { return WayTo(Seen(game, "AimTarget"), Seen(game, "Left")[0]->AnchoredPosition()); });
@@ -101,7 +101,7 @@ TEST_CASE("egg toss: who follows what flies, and shoots, wins" * doctest::test_s
     CHECK_FALSE(Wins<ArcadeAimTrainerGame>([](PlayingMember&, ArcadeAimTrainerGame&) {}));
 }
 
-TEST_CASE("the snake: who steers it to its food has a score to show" * doctest::test_suite("alone")) {
+TEST_CASE("the snake: steering it to its food earns a score" * doctest::test_suite("alone")) {
     constexpr int Enough = 10;
     CHECK(Play<ArcadeSnakeGame>([](PlayingMember& me, ArcadeSnakeGame& game) {
               const std::vector<int>& cells = game.Cells();
@@ -126,7 +126,7 @@ TEST_CASE("the snake: who steers it to its food has a score to show" * doctest::
           1); // there may be one ahead
 }
 
-TEST_CASE("asteroids: who aims has a score to show" * doctest::test_suite("alone")) {
+TEST_CASE("asteroids: aiming earns a score" * doctest::test_suite("alone")) {
     constexpr int Enough = 500;
     CHECK(Play<ArcadeAsteroidsGame>([](PlayingMember& me, ArcadeAsteroidsGame& game) {
               bool isDone = game.Score() >= Enough;

@@ -53,7 +53,7 @@ void AmbianceManager::SwitchProfile(std::shared_ptr<AmbianceProfile> profile) {
         ScheduleForeground();
 }
 
-// Once its clips are there.
+// Once its clips are loaded.
 void AmbianceManager::StartBackground() {
     const SoundDefinition& loop = *_profile->backgroundLoop;
     for (auto& clip : loop.clips) {

@@ -1,4 +1,4 @@
-// Plays the air of the zone in which the listener stands, and fades from one to the next. Every peer has one.
+// Plays the ambience of the listener's zone, and fades from one zone to the next. Every peer has one.
 #pragma once
 
 #include "game/audio/AmbianceZone.h"
@@ -8,7 +8,7 @@ class AmbianceManager : public Component {
 
 public:
     float backgroundCrossfadeDuration = 1.5f;
-    float firstPlayClipOffset = 10; // seconds: nobody has to hear each clip's beginning first
+    float firstPlayClipOffset = 10; // seconds, so that a first clip isn't heard from its very beginning
 
 protected:
     void Update() override;
@@ -18,7 +18,7 @@ private:
     // A sound on its way in or out.
     struct Layer {
         SoundHandle handle;
-        float volume = 0; // when it has fully come
+        float volume = 0; // when fully faded in
         float fade = 0;
 
         void Move(float step);
@@ -33,7 +33,7 @@ private:
 
     std::shared_ptr<AmbianceProfile> _profile;
     Layer _background, _previousBackground, _foreground;
-    bool _foregroundLeaves = false; // its zone was left
+    bool _foregroundLeaves = false; // the listener has left its zone
     double _nextForegroundAt = 0;
     bool _hasPlayedBackground = false, _hasPlayedForeground = false;
 };

@@ -10,7 +10,7 @@ DESCRIBE_RECORD(AmbianceProfile, name, backgroundLoop, foregrounds, backgroundVo
                 foregroundIntervalRange, foregroundFadeIn, foregroundFadeOut)
 COMPONENT_CLASS(AmbianceZone) { FIELDS(profile, priority, zoneCollider); }
 
-static PeerLocal<std::vector<AmbianceZone*>> s_enabled; // in the order they were
+static PeerLocal<std::vector<AmbianceZone*>> s_enabled; // in the order they were enabled
 
 void AmbianceZone::OnEnable() {
     s_enabled->push_back(this);

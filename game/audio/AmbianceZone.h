@@ -1,5 +1,5 @@
-// A part of the scene with an air of its own: what hums there all the time, and what is heard now and then. The
-// AmbianceManager plays it to whoever is inside.
+// A part of the scene with its own ambience: a constant background, and single sounds now and then. The AmbianceManager
+// plays it to whoever is inside.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -22,7 +22,7 @@ class AmbianceZone : public Component {
 
 public:
     std::shared_ptr<AmbianceProfile> profile; // without one, the zone is ignored
-    int priority = 0; // the highest counts where zones overlap; then the one enabled first
+    int priority = 0; // where zones overlap, the highest counts, then the one enabled first
     Ref<Collider> zoneCollider;
 
     bool Contains(Vector3 point) const;

@@ -28,7 +28,7 @@ COMPONENT_CLASS(AudioEffectController) {
 
 namespace {
 
-constexpr size_t MaxUpdatesPerFrame = 10; // controllers that look around anew; the others follow in turn
+constexpr size_t MaxUpdatesPerFrame = 10; // controllers that look around again; the others have to wait
 
 PeerLocal<std::vector<AudioEffectController*>> s_all; // in the order they were enabled
 
@@ -149,7 +149,7 @@ void AudioEffectController::UpdateOcclusionOnly(bool snap) {
 
 void AudioEffectController::ConfigureOcclusionOnly() {
     occlusionOnly = true;
-    if (!_source) return; // Awake does it
+    if (!_source) return; // Awake will do it
     _source->bypassReverbZones = false;
     for (Component* filter :
          std::initializer_list<Component*>{_highPass, _reverb, _echo, _chorus, _distortion})

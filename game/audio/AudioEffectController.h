@@ -1,6 +1,5 @@
-// Makes one source sound as if it were in its room and heard from the listener's, muffled when a wall stands
-// between. It blends the profiles of both zones and of the wall, and glides the source's filters toward the
-// result.
+// Makes one source sound as if it were in its room and heard from the listener's, muffled if there is a wall between
+// them. It blends the profiles of both zones and of the wall, and glides the source's filters toward the result.
 //
 // Player voices carry a full controller. The lighter form, occlusion only, drives just the volume and a
 // low-pass filter.
@@ -23,8 +22,8 @@ class AudioEffectController : public Component {
     COMPONENT(AudioEffectController, Component);
 
 public:
-    // A profile that counts instead of the rooms', or over them when it keeps their reverb; none ends it. A
-    // distance above 0 is the source's range meanwhile.
+    // A profile that replaces the rooms' own, or adds to them if it keeps their reverb; null ends it. While it
+    // lasts, a `maxDistance` above 0 is the source's range.
     void SetOverride(std::shared_ptr<VoiceEffectProfile> profile, bool preserveZoneReverb = false,
                      float maxDistance = 0);
     // Sleepers are heard everywhere, without any room.

@@ -4,5 +4,5 @@
 class AudioListener;
 
 namespace AudioListenerUtil {
-AudioListener* Active(); // the first active one of the scenes; none when there is none
+AudioListener* Active(); // the first active one in the scenes, or null
 }

@@ -2,7 +2,7 @@
 //
 //     _motor->Drive(speed / topSpeed, !IsBroken());
 //
-// Pitch and volume follow. What is far away or at rest takes no voice.
+// Pitch and volume follow. A motor that is far away or at rest takes no voice.
 #pragma once
 
 #include "engine/math/Curve.h"
@@ -14,11 +14,11 @@ class BotMotorLoop : public Component {
 
 public:
     Sound loop;
-    Ref<GameObject> source;                                 // where it sounds; none: here
+    Ref<GameObject> source;                                 // where it sounds; null: here
     Vector2 pitchRange{0.85f, 1.2f}, volumeRange{0.35f, 1}; // at rest and at full activity
-    Curve pitchCurve;                              // of the activity, before the range; none: straight
+    Curve pitchCurve;                              // of the activity, before the range; empty: straight
     float smoothing = 0.12f, fadeDuration = 0.25f; // seconds
-    float silenceThreshold = 0.02f, wakeThreshold = 0.08f; // it ends at the one and begins at the other
+    float silenceThreshold = 0.02f, wakeThreshold = 0.08f; // it stops below the one, starts above the other
     float audibleRangePadding = 5;                         // metres beyond the sound's own
 
     void Drive(float activity, bool mayPlay);

@@ -1,4 +1,4 @@
-// What a player hears in the rooms. With EGGSHIFT_PICTURES=FOLDER it stays there as WAV files of 16 bits.
+// What a player hears in the rooms. EGGSHIFT_PICTURES=FOLDER keeps it there as 16-bit WAV files.
 #include "engine/audio/Audio.h"
 #include "engine/audio/AudioMixer.h"
 #include "engine/audio/Loudness.h"
@@ -13,7 +13,7 @@
 
 namespace {
 struct Heard {
-    std::vector<float> samples; // left and right by turns
+    std::vector<float> samples; // left and right in turn
 
     float Peak() const {
         float peak = 0;
@@ -33,19 +33,19 @@ struct Heard {
 };
 }
 
-TEST_CASE("every room has its air, and none is too loud" * doctest::test_suite("heard")) {
+TEST_CASE("every room has its ambience, and none is too loud" * doctest::test_suite("heard")) {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     Heard heard;
     bool listens = false;
-    host.Do([&] { // from the beginning: sounds are only made for somebody
+    host.Do([&] { // from the beginning, because sounds are only made for somebody
         Audio::Record([&](const float* stereo, int frames) {
             if (listens) heard.samples.insert(heard.samples.end(), stereo, stereo + 2 * frames);
         });
     });
     host.BeginShift();
     host.Do([] {
-        PADirector::DebugMute("on"); // what it says would make the rooms sink
+        PADirector::DebugMute("on"); // its speech would lower the rooms' volume
         for (const char* other : {"MusicVolume", "UISfxVolume"}) AudioMixer::Main().Set(other, -80);
     });
     crew.Run(2);
@@ -59,7 +59,7 @@ TEST_CASE("every room has its air, and none is too loud" * doctest::test_suite("
                  {"tunnel", {-24, 0, 12}},  {"shop", {-14.3f, 0, -22}}};
     for (auto& room : rooms) {
         host.Stand(room.place, room.place + Vector3(0, 1.6f, 3));
-        crew.Run(2.5); // one room's air fades into the next
+        crew.Run(2.5); // one room's ambience fades into the next
         heard.samples.clear();
         listens = true;
         crew.Run(std::atof(seconds));
@@ -68,7 +68,7 @@ TEST_CASE("every room has its air, and none is too loud" * doctest::test_suite("
         LogInfo("{:12} {:6.1f} LUFS, peak {:6.1f} dB", room.name, heard.Lufs(),
                 20 * std::log10(heard.Peak()));
         CHECK(heard.Lufs() > -45);
-        CHECK(heard.Lufs() < -28); // with some single sound at that moment
+        CHECK(heard.Lufs() < -28); // even with some single sound at that moment
         CHECK(heard.Peak() < 0.9f);
         heard.Keep(room.name);
     }

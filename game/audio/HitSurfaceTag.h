@@ -17,8 +17,8 @@ enum class SurfaceType : int32_t {
     ShellSealed,
     Bone,
     ShellLoose, // for a tool that takes nothing off
-    ShellFast,  // for one that cannot split it
-    OutOfReach  // air, a step before what the tool is for
+    ShellFast,  // for a tool that can't split it
+    OutOfReach  // air, a step short of what the tool works on
 };
 ENUM(SurfaceType);
 
@@ -27,7 +27,7 @@ class HitSurfaceTag : public Component {
 
 public:
     SurfaceType surface = SurfaceType::Default;
-    bool regardlessOfOutcome = false; // also for strikes that did nothing
+    bool regardlessOfOutcome = false; // even for strikes that did nothing
 
     static HitSurfaceTag& Add(GameObject& object, SurfaceType surface, bool regardlessOfOutcome = false);
     static SurfaceType Resolve(const Collider* collider);

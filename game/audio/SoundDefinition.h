@@ -1,10 +1,10 @@
-// One sound of the game: its clips and how they are played. Each is a file of its own below content/SoundFX,
-// known by its path, in a component's data as in code:
+// One sound of the game: its clips and how they are played. Each is a file below content/SoundFX, known by its path,
+// both in a component's data and in code:
 //
 //     "sound": "SoundFX/Facility/DoorOpen"
 //     Assets::Load<SoundDefinition>("SoundFX/Facility/DoorOpen")
 //
-// Code never plays a clip itself, it hands a definition to SoundFX. The registry numbers all of them for the
+// Code never plays a clip itself; it hands a definition to SoundFX. The registry numbers all definitions for the
 // network, in the order of their paths, which is the same on every peer.
 #pragma once
 
@@ -34,7 +34,7 @@ struct SoundDefinition {
     std::shared_ptr<AudioClip> PickClip() const;
     float PickVolume() const;
     float PickPitch() const;
-    bool PassesCooldown() const; // false when it has only just started
+    bool PassesCooldown() const; // false if it has only just started
 };
 
 // How much of the game's sound is made before it is needed, see AudioWarmup.
@@ -48,14 +48,14 @@ struct WarmUpSettings {
 
 class SoundFXRegistry {
 public:
-    // None, with an error, when content/SoundFXRegistry.json is missing.
+    // Null, with an error, if content/SoundFXRegistry.json is missing.
     static const SoundFXRegistry* Instance();
 
-    uint16_t GetId(const SoundDefinition* definition) const; // 0 when it has no file of its own
+    uint16_t GetId(const SoundDefinition* definition) const; // 0 if it has no file of its own
     std::shared_ptr<SoundDefinition> Resolve(uint16_t id) const;
     const std::vector<std::shared_ptr<SoundDefinition>>& Sounds() const { return _sounds; }
 
-    std::shared_ptr<VoiceEffectProfile> defaultOcclusionProfile; // what a wall between does
+    std::shared_ptr<VoiceEffectProfile> defaultOcclusionProfile; // what a wall in between does
     WarmUpSettings warmUp;
     uint32_t OcclusionMask() const { return ~_passesSound; }
 

@@ -6,7 +6,7 @@
 #include "game/audio/SoundPool.h"
 
 namespace {
-// A delayed sound looks at its target when its time has come.
+// A delayed sound looks for its target only when it starts.
 void PlaySoon(const Sound& sound, const GameObject* target, std::optional<Vector3> position, float pitch,
               float volume, float delay) {
     if (!sound) return;

@@ -4,8 +4,8 @@
 //     _hum = SoundFX::PlayLoopAttached(humSound, transform);
 //     _hum.Stop(0.5f);
 //
-// A sound that nobody hears is not started. When all voices are taken, the least important one-shot makes
-// room. The networked calls play on every peer, by the definition's registry id.
+// A sound that nobody would hear isn't started. When all voices are taken, the least important one-shot makes room. The
+// networked calls play on every peer, by the definition's registry id.
 #pragma once
 
 #include "game/audio/SoundDefinition.h"
@@ -16,11 +16,11 @@ using Sound = std::shared_ptr<SoundDefinition>;
 
 // One started sound. It goes stale when its voice is released; a stale handle does nothing.
 struct SoundHandle {
-    int voiceIndex = 0; // from 1; 0 is none
+    int voiceIndex = 0; // from 1; 0 means none
     int generation = 0;
 
     bool IsValid() const;
-    bool IsPlaying() const; // also while a pause holds it
+    bool IsPlaying() const; // even while a pause holds it
     void Stop(float fadeOut = 0) const;
     void SetVolume(float volume) const;
     void SetPitch(float pitch) const;
@@ -43,8 +43,8 @@ SoundHandle PlayLoop(const Sound& sound, float pitchScale = 1, float startTime =
 SoundHandle PlayLoopAt(const Sound& sound, Vector3 position, float pitchScale = 1);
 SoundHandle PlayLoopAttached(const Sound& sound, const Transform& target, float pitchScale = 1);
 
-// On a source of the object's own, for sounds that it steers itself: SoundFX_OwnSource.cpp. The first call makes
-// the source. With `occlude`, walls muffle it.
+// On the object's own source, for sounds that it controls itself: SoundFX_OwnSource.cpp. The first call makes the
+// source. With `occlude`, walls muffle it.
 void PlayOn(const Sound& sound, AudioSource& source, float pitchScale = 1);
 void PlayLoopOn(const Sound& sound, AudioSource& source, float pitchScale = 1);
 void PlayOn(const Sound& sound, GameObject& target, bool occlude = false, float pitchScale = 1);

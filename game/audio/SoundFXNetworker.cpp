@@ -18,7 +18,7 @@ namespace {
 
 PeerLocal<Ref<SoundFXNetworker>> s_instance;
 
-// By which it travels; 0 for one that does not.
+// The id that it travels under, or 0 if it has none.
 uint16_t IdOf(const Sound& sound) {
     const SoundFXRegistry* registry = sound ? SoundFXRegistry::Instance() : nullptr;
     if (!registry) return 0;
@@ -69,7 +69,7 @@ void SoundFXNetworker::RequestPlayAttached(const Sound& sound, GameObject& targe
         Send<&SoundFXNetworker::CmdPlayAttached>(id, target);
 }
 
-// A client may not flood the others with sounds, nor send ones that nobody has.
+// A client can't flood the others with sounds, or send ones that nobody has.
 bool SoundFXNetworker::Accepts(const Connection& sender, uint16_t id) {
     return SoundOf(id) && _allowance.Take(sender);
 }

@@ -1,4 +1,4 @@
-// Carries networked sounds between the peers. One in a scene.
+// Carries networked sounds between the peers. There is one per scene.
 #pragma once
 
 #include "engine/net/ClientAllowance.h"

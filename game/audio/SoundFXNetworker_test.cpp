@@ -11,7 +11,7 @@
 
 namespace {
 
-// A host and two clients with one networked sound that lasts.
+// A host and two clients with one long networked sound.
 struct Room {
     TestContent content{
         {"Prefabs/Sounds", R"({"components": {"NetworkIdentity": {"loose": true}, "SoundFXNetworker": {}}})"},
@@ -29,7 +29,7 @@ struct Room {
                 ears.transform.SetPosition({float(10 * i), 0, 0});
             });
     }
-    // How many sounds each peer plays.
+    // How many sounds each peer is playing.
     std::string Heard() {
         std::string heard;
         for (size_t i = 0; i < 3; ++i)
@@ -47,7 +47,7 @@ struct Room {
 Sound Hum() { return Assets::Load<SoundDefinition>("SoundFX/Hum"); }
 }
 
-TEST_CASE("a sound that one peer asks for is heard by all who are near enough") {
+TEST_CASE("a sound that one peer asks for is heard by everyone near enough") {
     Room room;
     room.crew[2].Do([] { SoundFX::PlayNetworkedAt(Hum(), {-5, 0, 0}); });
     room.crew.Run(0.1);
@@ -69,12 +69,12 @@ TEST_CASE("a sound that one peer asks for is heard by all who are near enough") 
     CHECK(room.crew.Host().Logged("[SoundFX] 'Unknown' has no registry id"));
 }
 
-TEST_CASE("a client cannot drown the others in sounds, nor send them to places that are none") {
+TEST_CASE("a client can't drown the others in sounds, or send sounds to impossible places") {
     Room room;
     room.crew[1].Do([] {
         for (int i = 0; i < 1000; ++i) SoundFX::PlayNetworked(Hum());
     });
-    room.crew[2].Do([] { SoundFX::PlayNetworked(Hum()); }); // another one is still heard
+    room.crew[2].Do([] { SoundFX::PlayNetworked(Hum()); }); // a sound from somebody else is still heard
     room.crew.Run(0.2);
     CHECK(room.Heard() == "21 21 21 ");
     room.crew[2].Do([] { SoundFX::PlayNetworkedAt(Hum(), {NAN, 0, 0}); });

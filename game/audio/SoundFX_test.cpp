@@ -65,7 +65,7 @@ TEST_CASE("a full pool gives its voices to the more important sounds") {
 }
 
 TEST_CASE(
-    "what nobody hears does not start, what just started does not start again, a fifth loop must be nearer") {
+    "sounds that nobody hears or that have just started don't start, and a fifth loop has to be nearer") {
     Room room;
     Sound step = room.Make();
     step->retriggerCooldown = 0.5f;
@@ -86,11 +86,11 @@ TEST_CASE(
     CHECK(!SoundFX::PlayLoopAt(hum, {5, 0, 0}).IsValid());
     CHECK(SoundFX::PlayLoopAt(hum, {0.5f, 0, 0}).IsValid());
     CHECK(!hums[3].IsValid());
-    room.ears.transform.SetPosition(Vector3::One() * NAN); // whoever sent it there: the game goes on
+    room.ears.transform.SetPosition(Vector3::One() * NAN); // whatever sent it there, the game goes on
     CHECK(SoundFX::PlayLoopAt(hum, {0.2f, 0, 0}).IsValid());
 }
 
-TEST_CASE("a sound follows its target, fades, ends with it, and stands still in a pause") {
+TEST_CASE("a sound follows its target, fades, ends with it, and holds during a pause") {
     Room room;
     GameObject& robot = GameObject::Create("robot");
     SoundHandle motor = SoundFX::PlayLoopAttached(room.Make(), robot.transform);
@@ -184,7 +184,7 @@ TEST_CASE("every sound of the registry has its clips") {
     CHECK(!registry->Resolve(uint16_t(registry->Sounds().size() + 1)));
 }
 
-TEST_CASE("a voice sounds like its room, and dull through a wall") {
+TEST_CASE("a voice sounds like its room, and muffled through a wall") {
     Room room;
     auto zone = [](float x, const char* preset, int priority) {
         GameObject& object = GameObject::Create(preset);
@@ -235,7 +235,7 @@ TEST_CASE("a voice sounds like its room, and dull through a wall") {
     CHECK(mouth.Get<AudioGainFilter>()->Gain() == 2);
 }
 
-TEST_CASE("each room has its air, and one fades into the next") {
+TEST_CASE("each room has its ambience, and one fades into the next") {
     Room room;
     auto zone = [&](float x, int priority, const char* clip) {
         GameObject& object = GameObject::Create("zone");
@@ -271,20 +271,20 @@ TEST_CASE("each room has its air, and one fades into the next") {
     room.Run(1.6f);
     CHECK(heard() == "");
 
-    // The first of all noises is under way, as loud as it is.
+    // The very first foreground sound is already under way, at full volume.
     first.backgroundLoop = nullptr;
     first.foregrounds = room.Make(40, 0, "Sounds/Ambience/Lab");
     first.foregrounds->spatialBlend = 0;
     first.foregroundIntervalRange = {0.1f, 0.1f};
     room.ears.transform.SetPosition({});
     for (int i = 0; i < 250 && heard() == ""; ++i)
-        room.Run(0.1f); // until then it was planned outside any room
+        room.Run(0.1f); // until then the next sound was scheduled outside any room
     CHECK(heard() == "Lab1.0 ");
     for (AudioSource* source : GameObject::FindAll<AudioSource>())
         if (source->IsPlaying()) CHECK(source->ClipTime() == doctest::Approx(10).epsilon(0.03));
 }
 
-TEST_CASE("doors sound from a source of their own, and dull through a wall") {
+TEST_CASE("doors sound from a source of their own, and muffled through a wall") {
     Room room;
     GameObject &door = GameObject::Create("door"), &wall = GameObject::Create("wall");
     door.transform.SetPosition({5, 0, 0});

@@ -17,7 +17,7 @@ constexpr double PendingLoadTimeout = 5;
 constexpr float ShortRangeRolloffThreshold = 20;
 constexpr int MaxLoopCopies = 4;
 
-// The world's sounds stand still in a pause. Sounds without a group belong to the world.
+// The world's sounds hold during a pause. Sounds without a group belong to the world.
 bool RoutesThroughWorld(const std::shared_ptr<AudioMixerGroup>& group) {
     return !group || group->path == "Master/World" || group->path.starts_with("Master/World/");
 }
@@ -103,7 +103,7 @@ bool SoundPool::MakesRoomForCopy(const Sound& def, std::optional<Vector3> point)
         if (at > farthestDistance) farthest = &voice, farthestDistance = at;
     }
     if (copies < MaxLoopCopies) return true;
-    // No copy is the farthest for a listener whom something sent out of all numbers.
+    // With a listener at NaN, no copy is the farthest.
     if (!point || !listener || !farthest || farthestDistance <= distance(*point)) return false;
     Stop(*farthest);
     return true;

@@ -1,4 +1,4 @@
-// The voices behind SoundFX, and who gets one. Each plays a sound at its place until that ends or is stopped.
+// The voices behind SoundFX, and who gets one. Each plays a sound at its place until the sound ends or is stopped.
 #pragma once
 
 #include "engine/audio/Audio.h"
@@ -15,28 +15,28 @@ class SoundPool : public Component {
 public:
     struct Voice {
         AudioSource* source = nullptr;
-        Sound def; // none: the voice is free
+        Sound def; // null: the voice is free
         Ref<GameObject> follow;
         bool isFollowing = false, isLoop = false;
         int generation = 1;
-        double pendingDeadline = 0; // by when the clip must be loaded; 0 when it is not waited for
+        double pendingDeadline = 0; // by when the clip must be loaded; 0 if nothing waits for it
         float pendingStartTime = 0;
-        float fadeFrom = 0, fadeSeconds = 0, fadeElapsed = 0; // it fades out while the seconds are above 0
+        float fadeFrom = 0, fadeSeconds = 0, fadeElapsed = 0; // fading out while the seconds are above 0
 
         bool IsHeld() const { return Audio::IsPaused() && !source->ignoreListenerPause; }
         bool IsPlaying() const { return source->IsPlaying() || pendingDeadline > 0 || IsHeld(); }
     };
-    // Where a sound is to be heard.
+    // Where a sound is heard.
     struct Place {
         const GameObject* target = nullptr;
         std::optional<Vector3> position;
     };
 
-    static SoundPool& Get();                       // made when it is first asked for
-    static Voice* Find(const SoundHandle& handle); // none when its sound is over
+    static SoundPool& Get();                       // created on first use
+    static Voice* Find(const SoundHandle& handle); // null if its sound is over
     static bool IsOutOfHearing(Vector3 point, float maxDistance);
 
-    // An empty handle when nothing starts.
+    // Both return an empty handle if nothing starts.
     SoundHandle PlayOneShot(const Sound& def, Place place, float pitch, float volume, float startTime);
     SoundHandle PlayLoop(const Sound& def, Place place, float pitch, float startTime);
     void Stop(Voice& voice);

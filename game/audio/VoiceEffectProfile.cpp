@@ -18,7 +18,7 @@ VoiceEffectProfile VoiceEffectProfile::Resolved() const {
     return resolved;
 }
 
-// Numbers glide; switches are those of the goal at once.
+// Numbers glide; switches change to the goal's at once.
 VoiceEffectProfile VoiceEffectProfile::Lerp(const VoiceEffectProfile& from, const VoiceEffectProfile& to,
                                             float t) {
     VoiceEffectProfile result = to;

@@ -1,4 +1,4 @@
-// How a source's sound is coloured: a room, a wall between, a mask. Profiles blend, field by field.
+// How a source's sound is coloured: by a room, a wall in between, a mask. Profiles blend, field by field.
 #pragma once
 
 #include "engine/audio/Reverb.h"
@@ -14,7 +14,7 @@ struct VoiceEffectProfile {
     float highPassCutoff = 10, highPassResonance = 1;
 
     ReverbPreset reverbPreset = ReverbPreset::Off;
-    ReverbSettings reverb; // for the preset User
+    ReverbSettings reverb; // if the preset is User
 
     bool useEcho = false;
     float echoDelay = 500, echoDecayRatio = 0.5f, echoWetMix = 1, echoDryMix = 1;
@@ -31,7 +31,7 @@ struct VoiceEffectProfile {
 
     static VoiceEffectProfile Lerp(const VoiceEffectProfile& from, const VoiceEffectProfile& to, float t);
 
-    // What is heard from one room in another; through a wall; and under a mask that keeps the room.
+    // A sound from another room, through a wall, and under a mask that keeps the room.
     static VoiceEffectProfile BlendZones(const VoiceEffectProfile& source,
                                          const VoiceEffectProfile& listener);
     static VoiceEffectProfile BlendOcclusion(const VoiceEffectProfile& base,

@@ -14,7 +14,7 @@ namespace {
 constexpr float ActiveReverbSize = 10000;
 
 struct Zones {
-    std::vector<VoiceEffectZone*> enabled; // in the order they were
+    std::vector<VoiceEffectZone*> enabled; // in the order they were enabled
     int64_t activeFrame = -1;
     Ref<VoiceEffectZone> active;
 };

@@ -13,7 +13,7 @@ class VoiceEffectZone : public Component {
 
 public:
     std::shared_ptr<VoiceEffectProfile> profile; // without one, the zone is ignored
-    int priority = 0; // the highest counts where zones overlap; then the one enabled first
+    int priority = 0; // where zones overlap, the highest counts, then the one enabled first
     Ref<Collider> zoneCollider;
 
     bool Contains(Vector3 point) const;

@@ -28,7 +28,7 @@ void WorldAudioDucker::Awake() {
 }
 
 void WorldAudioDucker::OnDestroy() {
-    if (!Instance()) OpenFully(); // else another one rules the mix
+    if (!Instance()) OpenFully(); // otherwise another one controls the mix
 }
 
 void WorldAudioDucker::Duck(const Component& owner, float volume, float muffle, float thin,

@@ -14,7 +14,7 @@ class WorldAudioDucker : public Component {
 public:
     static WorldAudioDucker* Instance();
 
-    // Volume 1 is unchanged; muffle and thin 0 too. Replaces the owner's earlier claim.
+    // A volume of 1 changes nothing, and neither do muffle and thin at 0. Replaces the owner's earlier claim.
     void Duck(const Component& owner, float volume, float muffle, float fadeSeconds) {
         Duck(owner, volume, muffle, 0, fadeSeconds);
     }

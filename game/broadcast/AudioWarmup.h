@@ -1,5 +1,5 @@
-// Has the game's sounds made in the background soon after the start, the shortest first, so that none comes late
-// when it is first played. What it may spend stands in content/SoundFXRegistry.json.
+// Makes the game's sounds in the background soon after the start, the shortest first, so that none is late when it is
+// first played. Its budget is in content/SoundFXRegistry.json.
 #pragma once
 
 #include "engine/audio/AudioClip.h"

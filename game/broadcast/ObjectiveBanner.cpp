@@ -86,7 +86,7 @@ void ObjectiveBanner::SetBody(std::string text) {
     Reveal(0);
 }
 
-// The box is as high as the lines that are seen.
+// The box is as high as the visible lines.
 void ObjectiveBanner::Reveal(int characters) {
     if (!label) return;
     label->visibleCharacters = characters;

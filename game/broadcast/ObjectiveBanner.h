@@ -2,7 +2,7 @@
 // grows with it.
 //
 //     ObjectiveBanner.cpp          showing and hiding
-//     ObjectiveBanner_Timing.cpp   in step with the voice, also in other languages
+//     ObjectiveBanner_Timing.cpp   in step with the voice, even in other languages
 #pragma once
 
 #include "engine/objects/Routine.h"
@@ -20,31 +20,31 @@ class ObjectiveBanner : public Component {
 public:
     using Segments = std::vector<PAScript::Segment>;
 
-    // What is said: the key of a text, and what fills its {0}, which may be the key of a text itself.
+    // What is said: the key of a text, and what fills its {0}, which can be another text's key.
     struct Line {
         std::string key, argument;
         bool argumentIsKey = false;
 
         std::string Text() const;       // in the player's language
-        std::string SpokenText() const; // in that of the recordings
+        std::string SpokenText() const; // in the recordings' language
     };
 
     Ref<UiText> label;
     Ref<CanvasGroup> canvasGroup;
     Ref<LayoutElement> labelLayout;
     Ref<RectTransform> box;
-    // Who sits at a computer needs the buttons there: a low box at the view's edge.
+    // Players at a computer need its buttons, so the box there is low and at the view's edge.
     float heightAtStation = 6, widthAtStation = 720, textSizeAtStation = 20;
     float fadeOutSeconds = 0.25f, fadeInSeconds = 0.1f;
-    float rowTypeFraction = 0.8f; // of the time that a stretch is spoken, in which it is typed
+    float rowTypeFraction = 0.8f; // the share of a stretch's spoken time in which it is typed
     Sound showSound;              // when nobody speaks
 
-    // Types it within `typeSeconds` when there are no segments that fit; it stays for `holdSeconds` after it was
+    // Without segments that fit, the line is typed within `typeSeconds`. It stays for `holdSeconds` after it was
     // spoken.
     void ShowSpeech(Line line, float typeSeconds, float voiceSeconds, float holdSeconds, bool voiced,
                     const Segments& segments);
     void EndSpeech();   // fades out
-    void AbortSpeech(); // is gone at once
+    void AbortSpeech(); // disappears at once
     bool IsShowing() const { return _routine.IsRunning(); }
 
     // Where each sentence ends: at the first letter of the next one, or the text's end.
@@ -68,6 +68,6 @@ private:
     void Reveal(int characters);
 
     RoutineHandle _routine, _fadeIn;
-    bool _isAtStation = false; // as the box stands now
+    bool _isAtStation = false; // as the box is laid out now
     float _usualHeight = 0, _usualWidth = 0, _usualTextSize = 0;
 };

@@ -45,7 +45,7 @@ TEST_CASE("subtitles keep step with the voice, fill their box and leave") {
     CHECK(!banner.IsShowing());
 }
 
-TEST_CASE("other languages take their time from the recording") {
+TEST_CASE("other languages take their timing from the recording") {
     using Ends = std::vector<int>;
     CHECK(ObjectiveBanner::SentenceEnds(u"Ten chars. And next!") == Ends{11, 20});
     CHECK(ObjectiveBanner::SentenceEnds(u"Two line\nof eight") == Ends{9, 17});
@@ -60,6 +60,6 @@ TEST_CASE("other languages take their time from the recording") {
     };
     const char* said = "It broke. Excellent!";
     CHECK(counts("Es ist kaputt. Hervorragend!", said) == Ends{15, 28});   // sentence by sentence
-    CHECK(counts("Es ist kaputt, und das ist gut", said) == Ends{15, 30}); // else by length, at a word
+    CHECK(counts("Es ist kaputt, und das ist gut", said) == Ends{15, 30}); // otherwise by length, at a word
     CHECK(counts("Es ist kaputt.", "other") == Ends{10, 20}); // recordings that don't fit stay as they are
 }

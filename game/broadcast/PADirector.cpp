@@ -116,7 +116,7 @@ bool PADirector::ServerSpeak(const Pending& pending) {
     return true;
 }
 
-// What is answered may announce again: the old entries are out of the queue by then.
+// Callers may announce again when they are answered, so the old entries leave the queue first.
 void PADirector::ServerClearQueue(const std::string& reason) {
     SERVER_ONLY();
     if (_queue.empty()) return;

@@ -1,11 +1,10 @@
-// The facility's announcer. Server code anywhere asks it to say what stands in the script under an id
-// (PAScript.h):
+// The facility's announcer. Server code anywhere asks it for an announcement by its id in the script (PAScript.h):
 //
 //     PADirector::ServerAnnounceOnce("GeodeFound");
 //     if (PADirector* announcer = PADirector::Instance()) announcer->ServerAnnounce("ShopOpen");
 //
-// The server says one thing after the other, first what can wait least, and decides which words are used. All peers
-// hear and read them.
+// The server makes one announcement at a time, the most urgent first, and decides on the wording. All peers hear and
+// read it.
 //
 //     PADirector.cpp           the server's queue
 //     PADirector_Speaking.cpp  what each peer plays
@@ -27,25 +26,25 @@ class PADirector : public NetworkComponent {
     COMPONENT(PADirector, NetworkComponent);
 
 public:
-    using OnSpoken = std::function<void(bool spoken)>; // once: when it is sent, or will never be
+    using OnSpoken = std::function<void(bool spoken)>; // called once: when it is sent, or dropped
 
-    static PADirector* Instance(); // none in scenes without one
+    static PADirector* Instance(); // null in scenes without one
 
     Ref<AudioSource> source; // the loudspeaker
     Ref<ObjectiveBanner> banner;
     float secondsPerCharacter = 0.055f, minLineSeconds = 1.2f; // of lines without a recording
-    float subtitleTypeFraction = 0.7f, minTypeSeconds = 0.35f; // how quickly the others' texts come
+    float subtitleTypeFraction = 0.7f, minTypeSeconds = 0.35f; // how quickly the others' text is typed
     int maxQueued = 6;
-    float staleAfterSeconds = 45; // for what the script doesn't say "within" what time; 0: never
+    float staleAfterSeconds = 45; // for announcements without a "within"; 0: never
     float queueGapSeconds = 0.5f;
 
-    // On the server. `argument` fills the text's {0}; it may be the key of a text itself.
+    // On the server. `argument` fills the text's {0}; it can be another text's key.
     void ServerAnnounce(const std::string& id, const std::string& argument = "", bool argumentIsKey = false,
                         OnSpoken onSpoken = {});
     static void ServerAnnounceOnce(const std::string& id); // unless this world has heard it
     void ServerClearQueue(const std::string& reason);
     void ServerStopSpeaking() { Send<&PADirector::RpcStopSpeaking>(); } // on all peers, and clears the queue
-    float ServerEstimateSeconds(const std::string& id) const; // that it will take; 0 when it can't be said
+    float ServerEstimateSeconds(const std::string& id) const; // that it will take; 0 if it can't be said
     float ServerQuietSeconds() const;                         // since it last spoke; below 0 while it speaks
     int ServerPendingCount() const { return int(_queue.size()); }
 
@@ -54,13 +53,13 @@ public:
     bool DucksMusic() const { return IsSpeaking() && !_speaking->noMusicDuck; }
     bool IsOnBanner() const;
     void StopSpeaking();
-    static bool IsMuted(); // on this machine, by the console
+    static bool IsMuted(); // on this machine, from the console
     static void DebugMute(std::string_view argument);
     static void LogHistory(std::string_view = ""); // what was said, and what waits for what
 
 protected:
     void Awake() override;
-    void OnServerReload() override { ServerClearQueue("another world was loaded"); } // the sentence may end
+    void OnServerReload() override { ServerClearQueue("another world was loaded"); } // the sentence can end
     void Update() override;
     void OnDestroy() override;
 
@@ -104,11 +103,11 @@ private:
 
     std::deque<Pending> _queue;
     double _busyUntil = -std::numeric_limits<double>::infinity();
-    bool _jumpQueue = false;                  // the next one doesn't wait for the present one's end
+    bool _jumpQueue = false;                  // the next one doesn't wait until the current one ends
     OrderedMap<std::string, int> _lastOption; // by announcement and occurrence
 
-    float _underSpeech = 0; // decibels, of all that is heard beneath what it says
+    float _underSpeech = 0; // decibels, for everything heard under its speech
     RoutineHandle _routine;
     const PAAnnouncementDef* _speaking = nullptr;
-    std::vector<std::string> _notedAudioOnly; // keys without a text that were told of
+    std::vector<std::string> _notedAudioOnly; // keys without a text that were already reported
 };

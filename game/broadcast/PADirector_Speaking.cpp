@@ -17,7 +17,7 @@
 #include <algorithm>
 
 namespace {
-constexpr double LongestLoad = 2; // real seconds that a recording may take to be ready
+constexpr double LongestLoad = 2; // real seconds that a recording can take to load
 
 PeerLocal<bool> s_muted;
 StartUp s_commands(StartUp::AfterScene, "PADirector", [] {
@@ -125,7 +125,7 @@ Routine PADirector::PlayClip(std::shared_ptr<AudioClip> clip, float seconds) {
         source->volume = 1;
         source->clip = clip;
         source->Play();
-        // What a pause holds goes on afterwards.
+        // A paused recording continues afterwards.
         auto speaks = [this] {
             return source->IsPlaying() || (Audio::IsPaused() && !source->ignoreListenerPause);
         };
@@ -162,7 +162,7 @@ void PADirector::LeadToNearest(const PAAnnouncementDef& announcement) {
     HudWaypoints::Show(*nearest);
 }
 
-// The world sinks quickly when it begins to speak, and comes back slowly, so that it stays down between two lines.
+// The world's volume sinks quickly when speech begins, and comes back slowly, so that it stays down between two lines.
 void PADirector::MakeRoomForSpeech() {
     constexpr float Lowest = -10, Sinking = 50, Rising = 7; // decibels, and decibels a second
     bool isHeard = source && source->IsPlaying();

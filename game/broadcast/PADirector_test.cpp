@@ -42,7 +42,7 @@ struct Facility {
                              {"id": "Mute", "occurrences": [{"requires": ["Never"], "options": [["One"]]}]}]})"},
         {"Settings/Mixer", R"({"name": "World", "volume": ["WorldVolume", "UnderSpeech"]})"}};
     Crew<> crew{2, content.path};
-    std::string answers; // of those who asked
+    std::string answers; // to those who asked
 
     Facility() {
         crew.Host().Do([] { NetworkServer::Spawn(Instantiate(*Assets::LoadTemplate("Prefabs/Announcer"))); });
@@ -61,7 +61,7 @@ struct Facility {
             Audio::SetPaused(paused);
         });
     }
-    // What the client hears now.
+    // What the client is hearing now.
     std::string Heard() {
         return crew[1].Do([]() -> std::string {
             const AudioSource& source = *PADirector::Instance()->source;
@@ -71,7 +71,7 @@ struct Facility {
 };
 }
 
-TEST_CASE("the announcer says one thing after the other, and what matters at once") {
+TEST_CASE("the announcer says one thing at a time, but what matters at once") {
     Facility facility;
     facility.Ask("Shop");
     facility.Ask("Day");
@@ -88,7 +88,7 @@ TEST_CASE("the announcer says one thing after the other, and what matters at onc
     facility.Pause(true);
     facility.crew.Run(1.5);
     facility.Pause(false);
-    CHECK(facility.Heard() == "Alarm"); // goes on where it was
+    CHECK(facility.Heard() == "Alarm"); // continues where it was
     facility.crew.Run(0.2);
     CHECK(facility.Heard() == "Alarm");
     facility.crew.Run(1.1);
@@ -96,7 +96,7 @@ TEST_CASE("the announcer says one thing after the other, and what matters at onc
     CHECK(facility.answers == "Day- Shop+ Alarm+ Day+ ");
 }
 
-TEST_CASE("what fits only the moment is said first, or not at all") {
+TEST_CASE("announcements that can't wait are said first, or not at all") {
     Facility facility;
     facility.Ask("Shop"); // takes 3.5 seconds with its chime and the silence after it
     facility.crew.Run(1.5);
@@ -114,7 +114,7 @@ TEST_CASE("what fits only the moment is said first, or not at all") {
     CHECK(facility.answers == "Shop+ Sight- Day+ ");
 }
 
-TEST_CASE("the world makes room for the announcer, also between two lines") {
+TEST_CASE("the world makes room for the announcer, even between two lines") {
     Facility facility;
     auto volume = [&] { return *facility.crew[1].Do([] { return AudioMixer::Main().Get("UnderSpeech"); }); };
     CHECK(volume() == 0);
@@ -129,7 +129,7 @@ TEST_CASE("the world makes room for the announcer, also between two lines") {
     CHECK(volume() == 0);
 }
 
-TEST_CASE("who asks the announcer for too much, or for nothing, is told so") {
+TEST_CASE("asking the announcer for too much, or for nothing, is answered") {
     Facility facility;
     for (const char* argument : {"1", "2", "3", "4", "5"}) facility.Ask("Day", argument);
     CHECK(facility.answers == "Day1- Day2- "); // three have room
@@ -137,7 +137,7 @@ TEST_CASE("who asks the announcer for too much, or for nothing, is told so") {
     facility.Ask("Mute");
     CHECK(facility.answers == "Day1- Day2- Nothing- Day3- ");
     facility.answers.clear();
-    // One whose announcement is dropped asks again: it stays.
+    // A caller whose announcement is dropped asks again, and the new one stays.
     facility.crew.Host().Do([&] {
         PADirector& announcer = *PADirector::Instance();
         announcer.ServerClearQueue("");
@@ -148,7 +148,7 @@ TEST_CASE("who asks the announcer for too much, or for nothing, is told so") {
     CHECK(facility.answers == "Day4- Day5- Mute- ");
 }
 
-TEST_CASE("announcements go on where a world left them, and wait for what they need") {
+TEST_CASE("announcements continue where a world left them, and wait for what they need") {
     Facility facility;
     auto said = [&](const char* id) {
         return facility.crew.Host().Do([&] {
@@ -171,7 +171,7 @@ TEST_CASE("announcements go on where a world left them, and wait for what they n
         PAHistory::Record("Day", false);
         PAHistory::Record("Shop", true);
         CHECK(day.EligibleIndexFor(PAHistory::Position("Day")).occurrence == 1);
-        saved.entries[0].hasPosition = false, saved.entries[0].timesSaid = 4; // of an older version
+        saved.entries[0].hasPosition = false, saved.entries[0].timesSaid = 4; // from an older version
         PAHistory::LoadSaveData(&saved);
         CHECK(PAHistory::Position("Day") == 4);
         CHECK(day.EligibleIndexFor(4).occurrence == 2); // the last one repeats

@@ -48,7 +48,7 @@ void LoadSaveData(const PAHistorySaveData* data) {
     Reset();
     if (!data) return;
     for (const PASaidEntry& entry : data->entries)
-        if (!entry.announcementId.empty()) // saves without positions go on where they would have been
+        if (!entry.announcementId.empty()) // saves without positions continue where they would have been
             (*s_said)[entry.announcementId] = {entry.timesSaid, entry.hasPosition ? entry.occurrencePosition
                                                                                   : entry.timesSaid};
     LogInfo("[PA] Restored delivery counts for {} announcement(s)", s_said->Size());

@@ -1,5 +1,5 @@
-// Which announcements this world has heard, and how often; the server's. It decides what comes the next time,
-// and is saved with the world.
+// Which announcements this world has heard, and how often. Only the server has it. It decides what comes next time, and
+// is saved with the world.
 #pragma once
 
 #include "engine/data/Type.h"
@@ -29,5 +29,5 @@ void Record(const std::string& id, bool advancePosition);
 void Reset();
 
 PAHistorySaveData GetSaveData();
-void LoadSaveData(const PAHistorySaveData* data); // none: an empty history
+void LoadSaveData(const PAHistorySaveData* data); // null: an empty history
 }

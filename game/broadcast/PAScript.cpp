@@ -14,7 +14,7 @@ DESCRIBE_RECORD(PAScheduleEntry, at, day, fromDay, untilDay)
 DESCRIBE_RECORD(PAScript, defaultPause, defaultHold, defaultTail, leadIn, leadInPause, leadInMinQuiet,
                 announcements)
 
-// "requires" is a word of the language, so the field has another name than the file's.
+// "requires" is a keyword, so the field's name isn't the file's.
 #define GATE_FIELDS {"requires", offsetof(Self, needs), &TypeOf<std::vector<std::string>>}, FIELD_ENTRY(chill)
 
 const Type& DescribeType(const PAOccurrence*) {
@@ -63,7 +63,7 @@ PAScript ReadScript(const std::string& file) {
     return script;
 }
 
-// Rows that are not whole would type the text at the wrong moments: such a clip counts as one without any.
+// Malformed rows would type the text at the wrong moments, so their clip counts as one without segments.
 Segments ReadSegments(const Json& rows) {
     Segments segments;
     for (const Json& row : rows.Elements()) {
@@ -77,7 +77,7 @@ Segments ReadSegments(const Json& rows) {
     return segments;
 }
 
-// Reads a file of Data, if it is there and well.
+// Reads a file in Data, if it exists and is valid.
 template <class Function>
 void ReadData(const char* name, bool mustExist, Function read) {
     std::string file = Assets::FindFile(std::string("Data/") + name, {".json"});

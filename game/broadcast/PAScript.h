@@ -1,4 +1,4 @@
-// All that the announcer can say: content/Data/pa.json.
+// Everything that the announcer can say: content/Data/pa.json.
 //
 //     {"id": "BreakTime", "important": true, "occurrences": [
 //       {"options": [["PA_BreakTime_1"]]},                         // the first time
@@ -16,17 +16,17 @@
 #include <string>
 #include <vector>
 
-// One line that is spoken. In the file it may be just its key.
+// One spoken line. In the file it can be just its key.
 struct PALine {
-    std::string key, clip;                  // without a key it is only heard; the clip is called like the key
-    std::optional<float> pause, hold, tail; // seconds; else the script's
+    std::string key, clip;                  // without a key it is only heard; the clip defaults to the key
+    std::optional<float> pause, hold, tail; // seconds; otherwise the script's
 
     const std::string& ClipName() const { return clip.empty() ? key : clip; }
     bool IsEmpty() const { return key.empty() && clip.empty(); }
     RECORD(PALine);
 };
 
-// What must be so before something is said.
+// What must be true before something is said.
 struct PAGate {
     std::vector<std::string> needs; // announcements that this world has heard: "requires"
     std::optional<bool> chill;      // only in worlds with, or without, that mode
@@ -43,7 +43,7 @@ struct PAScheduleEntry {
     std::string at; // "HH:MM"
     std::optional<int> day, fromDay, untilDay;
 
-    int MinuteOfDay() const; // -1 when it is none
+    int MinuteOfDay() const; // -1 if `at` isn't a time
     bool AppliesToDay(int number) const;
     RECORD(PAScheduleEntry);
 };
@@ -61,8 +61,8 @@ struct PAAnnouncementDef : PAGate {
     std::vector<std::string> waypoints;    // ids of WaypointTargets, to which the screen leads afterwards
     std::vector<PAOccurrence> occurrences; // the first time, the second, …; the last one repeats
 
-    // Which is next, for one who stands at `position`: -1 when nothing can be said now. One that is held back
-    // is skipped, and its turn comes later.
+    // The occurrence to say next from `position` on, or -1 if none can be said now. One that is held back is skipped,
+    // and gets its turn later.
     struct Next {
         int occurrence;
         bool advances;
@@ -75,10 +75,10 @@ struct PAScript {
     float defaultPause = 0.4f, defaultHold = 2, defaultTail = 0; // seconds
     std::string leadIn;
     float leadInPause = 0.25f;
-    float leadInMinQuiet = 10; // the chime only sounds after so much silence
+    float leadInMinQuiet = 10; // seconds of silence before the chime sounds again
     std::vector<PAAnnouncementDef> announcements;
 
-    static const PAScript& Instance(); // empty, with an error, when the file is missing or broken
+    static const PAScript& Instance(); // empty, with an error, if the file is missing or broken
 
     const PAAnnouncementDef* Find(std::string_view id) const;
     std::vector<const PAAnnouncementDef*> Idle() const;
@@ -88,7 +88,7 @@ struct PAScript {
     std::vector<std::string> AllClipNames() const;
 
     static std::string ClipResourcePath(const std::string& name) { return "Audio/PA/" + name; }
-    static std::shared_ptr<AudioClip> ClipFor(const std::string& name); // may be none
+    static std::shared_ptr<AudioClip> ClipFor(const std::string& name); // can be null
 
     // A stretch of a recording: how many characters have been spoken by its end, and when it begins and ends.
     struct Segment {

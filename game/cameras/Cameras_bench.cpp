@@ -7,8 +7,8 @@
 #include "game/player/testing/PlayerCrew.h"
 #include "game/services/TimelapseRender.h"
 
-// The share of drawing time that goes into the feeds while a player looks at the wall, at 60 pictures a
-// second or as many as this machine draws.
+// The share of drawing time that goes into the feeds while a player looks at the wall, at 60 frames a second or as many
+// as this machine can draw.
 static void Wall(benchmark::State& state) {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();

@@ -60,7 +60,7 @@ struct Office : Studio {
 };
 }
 
-TEST_CASE("the wall shows every feed to who looks at it from the office, and costs nothing otherwise") {
+TEST_CASE("the wall shows every feed to players looking at it from the office, and otherwise costs nothing") {
     Office office(5, 12);
     if (!office.Open()) return;
     office.camera.target = nullptr;
@@ -69,7 +69,7 @@ TEST_CASE("the wall shows every feed to who looks at it from the office, and cos
     CHECK(office.PicturesIn(100) == 0);
     CHECK(office.wall->feeds.empty());
 
-    // At first a picture each eighth of a second, and another feed each time.
+    // At first a picture every eighth of a second, each from another feed.
     office.camera.transform.SetPosition({});
     CHECK(office.PicturesIn(45) == 5);
     CHECK(std::set(office.drawn.begin(), office.drawn.end()).size() == 5);
@@ -82,7 +82,7 @@ TEST_CASE("the wall shows every feed to who looks at it from the office, and cos
         for (const Ref<Renderer>& screen : feed->screens)
             CHECK(screen->Overrides().Find("_BaseMap")->texture.get() == feed->Target());
     }
-    // Then two a second, in turns.
+    // Then two a second, in turn.
     size_t later = office.PicturesIn(500);
     CHECK(later >= 18);
     CHECK(later <= 20);
@@ -90,7 +90,7 @@ TEST_CASE("the wall shows every feed to who looks at it from the office, and cos
     for (const std::string& name : office.drawn) ++turns[name];
     for (auto& [name, count] : turns) CHECK(std::abs(count - int(later) / 5) <= 1);
 
-    // Never in a frame that takes long.
+    // Never in a long frame.
     while (office.PicturesIn(1) == 0) continue;
     CHECK(office.PicturesIn(22) == 0);
     office.peer.Frame(0.2);

@@ -1,6 +1,6 @@
-// The office's wall of screens. It deals the feeds of the scene out over its screens, the same way on every
-// peer, and keeps the pictures fresh: one at a time, only for screens that the player in the office has in
-// view, and never in a frame that takes long already.
+// The office's wall of screens. It deals the scene's feeds out over its screens, the same way on every peer, and keeps
+// the pictures fresh: one at a time, only for screens that the player in the office has in view, and never in a frame
+// that is already slow.
 #pragma once
 
 #include "engine/math/Vector.h"
@@ -27,7 +27,7 @@ public:
     int screenMaterialIndex = -1;                         // below 0: all of a screen's materials
     Color blank{0.02f, 0.03f, 0.02f};                     // before the first picture
     float rendersPerSecond = 2, fillRendersPerSecond = 8; // the latter until every feed has a picture
-    float spikeTolerance = 1.3f; // frames longer than this many usual ones draw no feed
+    float spikeTolerance = 1.3f; // frames longer than this many average ones draw no feed
 
 protected:
     void Awake() override;

@@ -1,5 +1,5 @@
-// Which screen shows which feed. All peers come to the same deal, for it follows from the seed and from where
-// the feeds and screens are.
+// Which screen shows which feed. All peers come to the same deal, because it depends only on the seed and on where the
+// feeds and screens are.
 #include "engine/base/Log.h"
 #include "engine/math/Random.h"
 #include "engine/objects/GameObject.h"
@@ -18,7 +18,7 @@ struct Place {
     Vector3 at;
 };
 
-// How close the other screens with this feed would be to a place. One other place may be left out.
+// How close the other screens with this feed would be to a place. `skip` leaves one other place out.
 float Crowding(const std::vector<Place>& places, size_t place, const CctvFeed* feed, size_t skip = Nobody) {
     float sum = 0;
     for (size_t i = 0; i < places.size(); ++i)
@@ -27,7 +27,7 @@ float Crowding(const std::vector<Place>& places, size_t place, const CctvFeed* f
     return sum;
 }
 
-// Feeds that are seen several times change places until their copies are far from each other.
+// Swaps feeds until the copies of each are far from each other.
 void Spread(std::vector<Place>& places, Random& random) {
     for (size_t trial = 0; trial < SpreadPasses * places.size() * places.size(); ++trial) {
         size_t a = Draw(random, places.size()), b = Draw(random, places.size());

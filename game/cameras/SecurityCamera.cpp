@@ -125,7 +125,7 @@ void SecurityCamera::TurnTo(Vector3 aim, Vector3 axis, Vector3 heading, Pace pac
     Vector3 way = ProjectOnPlane(aim - swivel->transform.Position(), axis);
     if (way.SqrLength() > 1e-6f) {
         float goal = Clamp(SignedAngle(heading, way, axis), -maxYaw, maxYaw);
-        // One that can't turn all the way round never crosses its back.
+        // A camera that can't turn all the way round never turns across its back.
         float delta = maxYaw >= 180 ? DeltaAngle(_yaw, goal) : goal - _yaw;
         _yaw = DeltaAngle(0, _yaw + Step(delta, pace));
     }

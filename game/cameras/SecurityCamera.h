@@ -1,6 +1,6 @@
-// A small camera on an arm that watches the crew. It follows the nearest player whom it sees, and leans
-// towards who comes close. While it sees nobody, it sweeps from side to side by the shared clock, so that all
-// peers see it look the same way.
+// A small camera on an arm that watches the crew. It follows the nearest player it sees, and leans towards anyone who
+// comes close. While it sees nobody, it sweeps from side to side by the shared clock, so that it looks the same way on
+// all peers.
 #pragma once
 
 #include "engine/math/Quaternion.h"
@@ -19,17 +19,17 @@ class SecurityCamera : public Component {
 public:
     // The joints, each under the one before it, and a lamp that blinks.
     Ref<GameObject> swivel, upperArm, forearm, cameraHead, indicator;
-    Vector3 swivelAxis{0, 1, 0}, armBendAxis{0, 0, 1}, cameraTiltAxis{0, 0, 1}; // as seen by the joint
+    Vector3 swivelAxis{0, 1, 0}, armBendAxis{0, 0, 1}, cameraTiltAxis{0, 0, 1}; // in the joint's own space
     Vector3 lensAxis{0, 1, 0};                                                  // where the head looks
     float maxYaw = 180; // to either side; angles are degrees
     Vector2 tiltRange{-70, 70};
 
     float seeDistance = 12, retargetInterval = 0.3f;
-    std::vector<std::string> sightBlockers; // layers; none: all, the players' own too
+    std::vector<std::string> sightBlockers; // layers; empty: all, even the players' own
     float targetHeightOffset = 1.4f;        // above a player's feet
     float trackResponse = 5, trackMaxSpeed = 120;
 
-    float upperArmReach = 20, forearmReach = -25; // bent by so much at full lean
+    float upperArmReach = 20, forearmReach = -25; // how far they bend at full lean
     Vector2 leanDistanceRange{12, 3};             // no lean, and full lean
     float searchLean = 0.1f, leanResponse = 1.5f;
 
@@ -56,7 +56,7 @@ private:
     float SweepAngle() const;
     Vector3 SearchDirection(Vector3 axis, Vector3 heading) const;
 
-    // How joints move: at most so many degrees a second.
+    // How joints move; speeds are in degrees a second.
     struct Pace {
         float response, maxSpeed;
     };

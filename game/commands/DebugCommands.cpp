@@ -85,7 +85,7 @@ bool DebugCommands::WarnNotServer(const char* operation) {
     return !NetworkServer::IsActive();
 }
 
-// The view, and the own player
+// The view, and the player
 
 void DebugCommands::ToggleHud() {
     _isHudHidden = !_isHudHidden;

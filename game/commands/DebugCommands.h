@@ -1,7 +1,7 @@
-// What developers do to the world from the console, such as "tp egg", "time 17:30" or "triggerevent 3". The list in
-// Awake has all names. Each command is an operation of this component and tells in the log what it did.
+// What developers do to the world from the console, such as "tp egg", "time 17:30" or "triggerevent 3". Awake lists all
+// names. Each command is a method of this component and logs what it did.
 //
-//     DebugCommands.cpp           names; the view, and the own player
+//     DebugCommands.cpp           names; the view, and the player
 //     DebugCommands_Egg.cpp       shell, flesh and heat
 //     DebugCommands_Day.cpp       time, work orders, events and endings
 //     DebugCommands_Facility.cpp  doors, robots, machines and tools
@@ -29,7 +29,7 @@ public:
         RECORD(TeleportTarget);
     };
 
-    // The view, and the own player
+    // The view, and the player
     void ToggleHud();
     void ToggleFly();
     void ToggleCinematicMode();
@@ -78,7 +78,7 @@ protected:
 private:
     void Bind(std::string_view name, void (DebugCommands::*operation)());
     void Bind(std::string_view name, void (DebugCommands::*operation)(std::string_view argument));
-    static bool WarnNotServer(const char* operation); // true when this peer has no server
+    static bool WarnNotServer(const char* operation); // true if this peer has no server
 
     void LogTeleportTargets() const;
     static void LogEventRoster(const std::vector<Ref<WorldEvent>>& roster, const std::string& header);
@@ -95,7 +95,7 @@ private:
     float debugHealAmount = 0.25f;
     int debugHealShellDepth = 1;
     float debugHeatActivity = 40;
-    float triggerEventDelaySeconds = 10, openGatewayDelaySeconds = 5; // to get to where it happens
+    float triggerEventDelaySeconds = 10, openGatewayDelaySeconds = 5; // time to get to where it happens
 
     bool _isHudHidden = false;
     RoutineHandle _pendingTriggerEvent, _pendingGateway;

@@ -55,7 +55,7 @@ void DebugCommands::SimulateShiftCompleteMode(std::string_view mode) {
     summary->ServerSimulate(mode.empty() ? "exceed" : LowerCase(mode));
 }
 
-// "escape" in the words picks the ending, "long", "solo" or "duo" the crew.
+// "escape" among the words picks the ending, "long", "solo" or "duo" the crew.
 void DebugCommands::SimulateEnding(std::string_view words) {
     if (WarnNotServer(__func__)) return;
     GameEndController* end = GameEndController::Instance();

@@ -128,7 +128,7 @@ void DebugCommands::TimelapseTogglePreview() {
 void DebugCommands::TimelapseExportTest() {
     if (!SaveSlots::KeepsFiles()) return LogWarning("[DebugCommands] This program keeps no files");
     std::string folder = Peer::Current().options.dataFolder + "/timelapse_debug";
-    std::error_code ignored; // the video tells
+    std::error_code ignored; // the export reports it
     std::filesystem::create_directories(folder, ignored);
     std::string path = FormatText("{0}/timelapse_{1:yyyyMMdd_HHmmss}.mp4", {folder, LocalTime()});
     LogInfo("[DebugCommands] Timelapse MP4 export started");

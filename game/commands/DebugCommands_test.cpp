@@ -29,7 +29,7 @@ struct Console {
     std::string said; // by the commands, since the last one began
 
     Console() { crew.BeginShift(); }
-    // Gives what the command says at once.
+    // Returns what the command says at once.
     const std::string& Type(PlayingMember& member, const std::string& line) {
         said.clear();
         member.Do([&] {
@@ -65,7 +65,7 @@ TEST_CASE("developers change time, places and the facility from the console") {
     type("tp  LAB");
     CHECK(Distance(host.Body()->WorldPosition(), {0, 0, 21}) < 0.3f);
     CHECK(Has(type("tp moon"), "Teleport targets: egg, office, garage, quarters, lab"));
-    for (const char* place : {"egg", "office", "garage", "quarters"}) { // where one can stand
+    for (const char* place : {"egg", "office", "garage", "quarters"}) { // places to stand
         type(std::string("tp ") + place);
         Vector3 there = host.Body()->WorldPosition();
         crew.Run(1);
@@ -123,7 +123,7 @@ TEST_CASE("developers change time, places and the facility from the console") {
     host.Do([] { GameObject::Find<EggShellManager>()->gameObject.SetActive(false); });
     TakePicture(crew, host, "layer", {0, 8, -13}, {0, 6.5f, 0});
 
-    // Back in the menu there is nothing to command.
+    // Back in the menu there is nothing left to command.
     host.Do([] { Destroy(GameObject::Find<DebugCommands>()->gameObject); });
     crew.Frame();
     CHECK(type("tp egg") == "Unknown command: tp\n");
@@ -153,7 +153,7 @@ TEST_CASE("developers try the egg and its events") {
     CHECK(Has(type("triggerevent 99"), "No event at index 99."));
     type("triggerevent 1");
     crew.Run(5);
-    CHECK(Has(type("triggerevent 0"), "0: PowerCutEvent runs in 10s")); // in place of the first
+    CHECK(Has(type("triggerevent 0"), "0: PowerCutEvent runs in 10s")); // replaces the first
     crew.Run(6);
     auto runs = [&](const char* event) {
         return host.Do([&] { return EventDirector::Instance()->FindEvent(event)->IsRunning(); });

@@ -24,7 +24,7 @@ static PeerLocal<bool> s_active;
 bool FreeCam::Active() { return *s_active; }
 
 void FreeCam::OnEnable() {
-    CinematicSequence::Starting().Add(this, [this] { Exit(); }); // it begins with the player's own eyes
+    CinematicSequence::Starting().Add(this, [this] { Exit(); }); // cutscenes begin with the player's own eyes
 }
 
 void FreeCam::OnDisable() {
@@ -76,7 +76,7 @@ void FreeCam::Exit() {
     LogInfo("[FreeCam] OFF");
 }
 
-// After the player's own eyes have taken their place.
+// After the player's own eyes have moved.
 void FreeCam::LateUpdate() {
     if (!Active()) return;
     if (!_player || !_lens || _player->GetCamera()->IsOverridden()) return Exit();
@@ -133,7 +133,7 @@ void FreeCam::Follow(float dt) {
     ease(_yaw, lookSmoothTime);
     ease(_pitch, lookSmoothTime);
     ease(_fov, Max(zoomSmoothTime, 1e-4f));
-    constexpr float OutOfHead = 0.7f; // before, the own mask and hat would be in the way
+    constexpr float OutOfHead = 0.7f; // nearer, the player's own mask and hat would be in the way
     Vector3 eyes = _lens->transform.Parent()->ToWorldPoint(_restPosition);
     _player->SetSpectatorLook(Distance(_place, eyes) > OutOfHead);
     _lens->transform.SetPose(_place, Quaternion::Euler(_pitch.now, _yaw.now, 0));

@@ -1,9 +1,9 @@
-// For developers: the view leaves the player and flies freely, also while the game is paused. The body stays behind.
+// For developers: the view leaves the player and flies freely, even while the game is paused. The body stays behind.
 //
 //     W A S D, E and Q           forward and aside; up and down      left stick, triggers
 //     mouse                      look                                right stick
 //     wheel                      faster, slower                      shoulders
-//     Shift                      in a hurry                          left stick pressed
+//     Shift                      much faster left stick pressed
 //     up and down arrow          zoom                                d-pad
 #pragma once
 
@@ -49,11 +49,11 @@ private:
 
     Ref<Player> _player;
     Ref<Camera> _lens;
-    Vector3 _restPosition; // the lens's own, under the player's rig
+    Vector3 _restPosition; // the lens's own, within the player's rig
     Quaternion _restRotation;
     float _restFov = 60;
 
-    float _speed = 0; // 0 before the first flight; later ones keep it
+    float _speed = 0; // 0 before the first flight; later flights keep it
     struct Eased {    // what the view does, and what it was asked for
         float now = 0, target = 0, velocity = 0;
         void Rest(float value) { now = target = value, velocity = 0; }

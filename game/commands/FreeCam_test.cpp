@@ -36,7 +36,7 @@ TEST_CASE("a developer's view flies off, and is back before a cutscene begins") 
     CHECK(Distance(eye(), own) == doctest::Approx(3).epsilon(0.03));
     CHECK(Distance(host.Body()->WorldPosition(), {0, 0, -17}) < 0.1f);
 
-    // Three notches up, in a hurry, and up: 3 * 1.25^3 * 4 m/s.
+    // Three notches faster, with Shift, and upward: 3 * 1.25^3 * 4 m/s.
     Vector3 before = eye();
     for (int notch = 0; notch < 3; ++notch) {
         host.Do([] {
@@ -67,7 +67,7 @@ TEST_CASE("a developer's view flies off, and is back before a cutscene begins") 
     CHECK(host.Do(&FreeCam::Active));
     CHECK(!walks());
 
-    // The cutscene glides from the player's own eyes, and has the view for itself.
+    // The cutscene glides away from the player's own eyes, and has the view to itself.
     CinematicSequence& scene =
         *host.Do([] { return &GameObject::Create("Cutscene").Add<CinematicSequence>(); });
     host.Do([&] {

@@ -1,5 +1,5 @@
-// Shows the egg's flesh of one type alone, with all that lies behind other flesh: "layer 5". "layer" shows all again.
-// Where the shell hides it, "freecam" helps.
+// Shows only the egg's flesh of one type, including what is behind other flesh: "layer 5". "layer" shows everything
+// again. Where the shell hides it, "freecam" helps.
 #pragma once
 
 #include "engine/objects/Component.h"

@@ -120,7 +120,7 @@ void ComputerApp::CmdRequestCancel(Connection& sender) {
     if (IsSenderTheOccupant(sender)) Cancel(0);
 }
 
-// Puzzles in shops, and which one comes next
+// Shop puzzles, and which one comes next
 
 int ComputerApp::ShopDiscounted(int cents) { return cents - int(int64_t(cents) * ShopDiscountPercent / 100); }
 

@@ -1,4 +1,4 @@
-// The base of all that runs on a computer's screen: terminals, shops, displays, puzzles.
+// The base of everything that runs on a computer's screen: terminals, shops, displays, puzzles.
 //
 //     ComputerApp* puzzle = station.SpawnApp(PickPuzzlePrefab(puzzlePrefabs, SaveManager::Today()), 2,
 //                                            [this] { Reward(); }, [this] { GiveUp(); });
@@ -44,22 +44,22 @@ public:
         return difficulty < 2 ? easy : difficulty == 2 ? medium : hard;
     }
 
-    ComputerStation* OwnerStation() const { return ownerStation.Get().Get(); } // none for apps of the scene
-    bool IsLocalUser() const { return isLocalUser; } // this peer's player sits there
+    ComputerStation* OwnerStation() const { return ownerStation.Get().Get(); } // null for apps of the scene
+    bool IsLocalUser() const { return isLocalUser; } // this peer's player is sitting there
     bool IsBadgeInserted() const;
     bool IsCompleted() const { return completed; }
 
-    virtual bool IsKeyboardTerminal() const { return false; } // the interact key is for typing then
+    virtual bool IsKeyboardTerminal() const { return false; } // then the interact key is for typing
     virtual bool ClaimsKey(Key) const { return false; }
     virtual void AddPrompts(std::vector<std::string>&) const {}
     virtual void OnStationInput(const StationInput&) {} // in each frame, on the occupant's peer
 
     // On the server.
     bool IsSenderTheOccupant(const Connection& sender) const;
-    void Complete(float delay); // solved; tells the spawner after so many seconds
+    void Complete(float delay); // solved; tells the spawner after `delay` seconds
     void Cancel(float delay);
     void ServerSetContainment(float calmTo01); // solving it calms a creature; it can't be cancelled
-    void ServerSetDiscount(int percent);       // that solving it buys
+    void ServerSetDiscount(int percent);       // that solving it earns
 
     void RequestCancel(); // for a cancel button's onClick
     void CmdRequestCancel(Connection& sender);
@@ -69,26 +69,26 @@ public:
     static int ShopDiscounted(int cents);
     void LabelShopDiscountButton(Button& button);
 
-    int appearDay = 0; // the first day on which it is dealt
-    // Deals the templates of that list by turns, those for later days excepted; none from an empty list.
+    int appearDay = 0; // the first day on which PickPuzzlePrefab deals it
+    // Deals the templates in turn, except those for later days. Null if there is none to deal.
     static const ComputerApp* PickPuzzlePrefab(const std::vector<Ref<ComputerApp>>& templates,
                                                int currentDay);
 
 protected:
-    // Those who override these call the base.
-    void OnServerReload() override {} // screens go on; whoever opened an app closes it
+    // Overrides call the base.
+    void OnServerReload() override {} // screens keep going; whoever opened an app closes it
     void OnClientStart() override;
     void OnClientStop() override;
 
     virtual void ApplyDifficulty() {}         // on every peer, before anything is shown
-    virtual void OnLocalUserChanged(bool) {}  // may come before the client start is through
+    virtual void OnLocalUserChanged(bool) {}  // can come before the client start is finished
     virtual void OnBadgeStateChanged(bool) {} // on every peer
-    virtual void OnLanguageChanged() {}       // for words that are no LocalizedText
-    virtual void OnOpen() {}                  // on the server, when the app is used anew
+    virtual void OnLanguageChanged() {}       // for words that aren't LocalizedTexts
+    virtual void OnOpen() {}                  // on the server, when the app is used again
 
-    virtual void OnCompletedChanged(); // on every peer; may come before the client start
+    virtual void OnCompletedChanged(); // on every peer; can come before the client start
 
-    // Clicks count only from who sits there.
+    // Only the clicks of whoever is sitting there count.
     void WhenClicked(const Ref<Button>& button, std::function<void()> action);
     void PlayAppSound(const Sound& sound, float pitch = 1) const; // at the station, on this peer only
     void MarkWaypointDone();
@@ -120,7 +120,7 @@ private:
     // Set by the template.
     std::string instructionsKey;
     Ref<UiText> instructionsText;
-    std::string waypointTargetId; // the mark that is done once someone signs in here
+    std::string waypointTargetId; // the waypoint that is done once somebody signs in here
     float slideDuration = 0.25f;
     Sound startSound, completeSound;
 
@@ -130,12 +130,12 @@ private:
     Sync<float> containmentCalmTo01{this, &ComputerApp::ApplyHeading};
     Sync<int> discountPercent{this, &ComputerApp::ApplyHeading};
     Sync<bool> completed{this, &ComputerApp::OnCompletedChanged};
-    Sync<bool> closeSlideForward{this, true}; // else it goes back where it came from
+    Sync<bool> closeSlideForward{this, true}; // otherwise it goes back to where it came from
     Sync<bool> closing{this, &ComputerApp::OnClosingChanged};
 
     Callback onCompleted, onCancelled; // on the server
     bool isLocalUser = false;
-    bool _isShown = false; // what changes from now on is heard
+    bool _isShown = false; // from now on, changes are heard
     Ref<LocalizedText> _headerText, _subText;
-    std::vector<Ref<Selectable>> lockedSelectables; // since it was solved
+    std::vector<Ref<Selectable>> lockedSelectables; // since the app was solved
 };

@@ -1,4 +1,4 @@
-// How an app looks on each peer: it slides onto its station's screen, and off it again.
+// How an app looks on each peer: it slides onto its station's screen, and off again.
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Tween.h"
@@ -45,7 +45,7 @@ void ComputerApp::Attach() {
     if (!station) return;
     if (RectTransform* screen = station->GetAppContainer()) {
         transform.SetParent(&screen->transform, false);
-        transform.SetLocalPose({}, {}); // joiners get it with the pose that it has on the screen
+        transform.SetLocalPose({}, {}); // joiners get the app with its pose on the screen
         transform.SetLocalScale(Vector3::One());
         if (RectTransform* rect = Rect()) {
             rect->anchorMin = Vector2(), rect->anchorMax = Vector2(1, 1), rect->size = Vector2();
@@ -73,7 +73,7 @@ void ComputerApp::OnClosingChanged() {
     if (_isShown && !closeSlideForward && !completed) PlayAppSound(failSound);
 }
 
-// What was solved keeps its looks and takes no more clicks.
+// A solved app keeps its looks and takes no more clicks.
 void ComputerApp::OnCompletedChanged() {
     if (completed && _isShown) PlayAppSound(completeSound);
     for (const Ref<Selectable>& locked : std::exchange(lockedSelectables, {}))
@@ -112,7 +112,7 @@ void ComputerApp::ApplyHeading() {
             if (bound.operation == "RequestCancel") button->gameObject.SetActive(false);
 }
 
-// What the station tells
+// News from the station
 
 bool ComputerApp::IsBadgeInserted() const { return OwnerStation() && OwnerStation()->IsBadgeInserted(); }
 

@@ -96,7 +96,7 @@ void ComputerStation::AddPrompts(std::vector<std::string>& into) const {
     for (ComputerApp* app : AllApps()) app->AddPrompts(into);
 }
 
-// Who sits there
+// The user
 
 void ComputerStation::OnPlayerEnter(Player& player) {
     isLocalOccupant = &player == Player::Local();
@@ -159,7 +159,7 @@ void ComputerStation::UpdateLoginPanel() {
     if (!loginPanel) return;
     bool asksForBadge = !IsBadgeInserted(), tellsStatus = !_statusKey.empty() && activeApps.empty();
     loginPanel->SetActive(asksForBadge || tellsStatus);
-    // Who is signed in and reads that there is nothing to do means to get up.
+    // Signed-in players who read that there is nothing to do want to get up, not to use the panel.
     if (auto* reach = loginPanel->Get<Collider>()) reach->SetEnabled(asksForBadge);
     const std::string& key = !asksForBadge && tellsStatus ? _statusKey
                              : _lockedKey.empty()         ? _loginTextDefaultKey

@@ -1,10 +1,10 @@
-// A desk with a computer, or a terminal that one types at. Who sits there moves a pointer over the screen with the
+// A desk with a computer, or a terminal for typing. Whoever is sitting there moves a pointer over the screen with the
 // mouse or a stick and types on the keyboard; the others see both, and the hands that do it.
 //
 //     app = station.SpawnApp(template, 1, [this] { … }); // on the server
 //
-// Its apps are those that stand under it in the scene, and those spawned onto its screen. A desk with a badge
-// reader asks for a badge before it shows them.
+// Its apps are the ones below it in the scene, and those spawned onto its screen. A desk with a badge reader asks for a
+// badge before it shows them.
 //
 //     ComputerStation.cpp         apps and badges
 //     ComputerStation_Hands.cpp   the pointer and the keyboard
@@ -23,23 +23,22 @@ class ComputerStation : public InteractionStation {
     COMPONENT(ComputerStation, InteractionStation);
 
 public:
-    // On the server. The callbacks come when the app is solved, and when its user gives up. None without a
-    // template.
+    // On the server. The callbacks come when the app is solved, and when its user gives up. Null without a template.
     ComputerApp* SpawnApp(const ComputerApp* original, int difficulty, ComputerApp::Callback onComplete = {},
                           ComputerApp::Callback onCancel = {});
     void OpenApp(ComputerApp* app, int difficulty, ComputerApp::Callback onComplete = {},
-                 ComputerApp::Callback onCancel = {}); // uses it anew
-    void CloseApp(ComputerApp* app);                   // it slides off the screen and is gone
+                 ComputerApp::Callback onCancel = {}); // uses it again
+    void CloseApp(ComputerApp* app);                   // it slides off the screen and is destroyed
 
     BadgeReader* GetBadgeReader() const { return badgeReader.Get(); }
     bool IsBadgeInserted() const; // always true without a reader
-    // What a shop's desk hands out goods with; none elsewhere.
+    // What a shop's desk hands out goods with; null elsewhere.
     GameObject* GetShopDispenser() const { return shopDispenser.Get(); }
     GameObject* GetRefillMachine() const { return refillMachine.Get(); }
 
     // On each peer for itself.
-    void SetBadgeLock(const std::string& key);     // takes no badges and says why; an empty key ends that
-    void SetStatusMessage(const std::string& key); // there while the screen is empty
+    void SetBadgeLock(const std::string& key);     // refuses badges and says why; an empty key ends that
+    void SetStatusMessage(const std::string& key); // shown while the screen is empty
 
     Vector3 CursorWorldPosition() const;
     RectTransform* GetAppContainer() const { return appContainer.Get(); }
@@ -55,7 +54,7 @@ public:
     std::optional<Pose> GetLeftHandTarget() const override;
     std::optional<Pose> GetRightHandTarget() const override;
 
-    // From the client of whoever sits there.
+    // From the client of whoever is sitting there.
     void CmdSyncCursor(Connection& sender, Vector2 cursor);
     void CmdTriggerKeystroke(Connection& sender, bool right);
 

@@ -1,4 +1,4 @@
-// Opens an app on the computer beside it as soon as the server starts: whatever a desk is there for.
+// Opens an app on the computer beside it as soon as the server starts.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"

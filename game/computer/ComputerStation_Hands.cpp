@@ -14,7 +14,7 @@
 
 namespace {
 constexpr float RemoteCursorSmoothSpeed = 20;
-constexpr float PadReferenceHeight = 1080; // the lines of a screen on which sticks are as quick as they say
+constexpr float PadReferenceHeight = 1080; // the screen height at which sticks move at their nominal speed
 }
 
 void ComputerStation::UpdateStation(Player& player, const StationInput& input, float deltaTime) {
@@ -22,7 +22,7 @@ void ComputerStation::UpdateStation(Player& player, const StationInput& input, f
     if (!keyboardOnly) {
         MovePointer(player, input);
         Click(input);
-        // What presses a button there means nothing else: who gives up a puzzle doesn't play on with that.
+        // A press on a button does nothing else: giving up a puzzle doesn't also make a move in it.
         forApps.usePressed &= !computerSystem->IsPressing();
     }
     for (ComputerApp* app : AllApps()) app->OnStationInput(forApps);
@@ -138,7 +138,7 @@ void ComputerStation::CmdTriggerKeystroke(Connection& sender, bool right) {
     if (IsOccupiedBy(sender)) Send<&ComputerStation::RpcKeystroke>(right);
 }
 
-// A hand that is still on its way lets it pass, as its own peer does with the echo of what it has shown already.
+// A hand that is still moving ignores it, just as the user's own peer ignores the echo of a stroke that it has shown.
 void ComputerStation::Strike(bool right) {
     TypingHand& hand = right ? rightHand : leftHand;
     if (!keyboardAreaCenter || (right && !keyboardOnly) || hand.time < keystrokeDuration) return;

@@ -85,7 +85,7 @@ static InputField* SelectedField(const Canvas& canvas) {
     return selected && selected->transform.IsUnder(canvas.transform) ? selected->Get<InputField>() : nullptr;
 }
 
-// Buttons here belong to the pointer alone: keys would press the selected one unseen.
+// Buttons here are only for the pointer: otherwise keys would press the selected one unseen.
 void ComputerSystem::KeepOnlyTextSelected() {
     EventSystem* events = EventSystem::Current();
     GameObject* selected = events ? events->Selected() : nullptr;

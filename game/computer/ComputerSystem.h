@@ -1,5 +1,5 @@
-// Lets a pointer that is no mouse use the controls on a canvas in the world, and types into the selected text
-// field. Only the peer whose player points there calls it.
+// Lets a pointer that isn't a mouse use the controls on a canvas in the world, and types into the selected text field.
+// Only the peer whose player is pointing calls it.
 #pragma once
 
 #include "engine/ui/events/PointerEvent.h"
@@ -17,11 +17,11 @@ public:
     void MouseDown(Vector2 cursor, PointerButton button);
     void MouseDrag(Vector2 cursor);
     void MouseUp(Vector2 cursor, PointerButton button);
-    bool IsPressing() const { return bool(_pointer.pressed); } // a control
+    bool IsPressing() const { return bool(_pointer.pressed); } // on a control
 
     bool IsTyping() const; // a text field on the canvas is selected
     void OnTextInput(std::string_view text);
-    void ClearFocus(); // whoever pointed there has gone
+    void ClearFocus(); // when whoever was pointing has gone
 
 protected:
     void Awake() override;

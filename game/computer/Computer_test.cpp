@@ -1,4 +1,4 @@
-// Computers and the apps on them. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+// Computers and the apps on them. EGGSHIFT_PICTURES=FOLDER keeps the pictures there.
 #include "engine/net/NetworkServer.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/render/Light.h"
@@ -22,7 +22,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("who sits at a computer uses it like a mouse and a keyboard, and the others see the pointer") {
+TEST_CASE("players at a computer use it like a mouse and a keyboard, and the others see the pointer") {
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
@@ -61,7 +61,7 @@ TEST_CASE("who sits at a computer uses it like a mouse and a keyboard, and the o
     desk.PointAt(guest, "InputField");
     guest.HoldButton("leftButton", false);
     crew.Run(0.5);
-    CHECK(clicks == 1); // it was let go elsewhere
+    CHECK(clicks == 1); // it was released elsewhere
 
     // A stick and a trigger do the same.
     auto cursor = [&](PlayingMember& member) {
@@ -73,18 +73,18 @@ TEST_CASE("who sits at a computer uses it like a mouse and a keyboard, and the o
     guest.Tilt("rightStick", {1, 0});
     crew.Run(0.2);
     guest.Tilt("rightStick", {});
-    CHECK(cursor(guest).x < left - 0.05f); // the desk looks at its user
+    CHECK(cursor(guest).x < left - 0.05f); // the desk faces its user
     desk.PointAt(guest, "Button");
     guest.Press("rightTrigger"), crew.Frame();
     guest.Press("rightTrigger", false), crew.Run(0.1);
     CHECK(clicks == 2);
 
-    // Both peers have the same picture of the pointer, whatever clients say that don't sit there.
+    // Both peers have the pointer in the same place, whatever clients say that aren't sitting there.
     host.Do([&] { desk.Station(host).Send<&ComputerStation::CmdSyncCursor>(Vector2(-400, 300)); });
     crew.Run(0.5);
     CHECK(Distance(cursor(host), cursor(guest)) < 0.001f);
 
-    // Keys go to the selected text: E does not leave, and a name with marks stays as it was typed.
+    // Keys go to the selected text: E doesn't leave, and a name with markup stays as it was typed.
     desk.Click(guest, "InputField");
     guest.Tap(Key::E);
     guest.Do([] { Input::Current().Type("<b>egg"); });
@@ -108,7 +108,7 @@ TEST_CASE("who sits at a computer uses it like a mouse and a keyboard, and the o
     CHECK_FALSE(guest.Do([&] { return desk.Station(guest).IsBadgeInserted(); }));
 }
 
-TEST_CASE("one key sits down at a desk and signs in, and gets up from one that wants nothing") {
+TEST_CASE("one key sits down at a desk and signs in, and gets up again if there is nothing to do") {
     PlayerCrew crew(2);
     PlayingMember& guest = crew[1];
     Desk desk(crew, "calming-station");
@@ -146,7 +146,7 @@ TEST_CASE("whoever joins finds the others at their computers") {
     CHECK(desk.On<EfficiencyDisplayApp>(late));
 }
 
-TEST_CASE("a screen tells who has earned how much") {
+TEST_CASE("a screen shows who has earned how much") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     Desk desk(crew, "fleet-station");
@@ -173,7 +173,7 @@ TEST_CASE("a screen tells who has earned how much") {
     TakePicture(crew, guest, "balance-screen");
 }
 
-TEST_CASE("an app is solved once, given up by its user alone, used anew, and closed on all peers") {
+TEST_CASE("an app is solved once, given up only by its user, used again, and closed on all peers") {
     PlayerCrew crew(3);
     PlayingMember &host = crew.Host(), &guest = crew[1], &other = crew[2];
     host.BeginShift();
@@ -257,7 +257,7 @@ TEST_CASE("an alarm lamp takes a moment to light up and to go out") {
     CHECK_FALSE(shines());
 }
 
-TEST_CASE("puzzles are dealt by turns, and make shopping cheaper") {
+TEST_CASE("puzzles are dealt in turn, and make shopping cheaper") {
     for (auto [full, discounted] :
          {std::pair(999, 800), {1000, 800}, {5, 4}, {1, 1}, {0, 0}, {2000000000, 1600000000}})
         CHECK(ComputerApp::ShopDiscounted(full) == discounted);
@@ -283,7 +283,7 @@ TEST_CASE("puzzles are dealt by turns, and make shopping cheaper") {
     CHECK_FALSE(ComputerApp::PickPuzzlePrefab({}, 1));
 }
 
-// Words that stand in the world, by the names of their objects and of those above.
+// Texts in the world, by the names of their objects and of those above.
 static std::map<std::string, std::string> Signs(PlayingMember& member) {
     return member.Do([] {
         std::map<std::string, std::string> signs;
@@ -297,7 +297,7 @@ static std::map<std::string, std::string> Signs(PlayingMember& member) {
     });
 }
 
-TEST_CASE("a language that is chosen in the midst of a game reaches every screen and sign") {
+TEST_CASE("a language chosen in the middle of a game reaches every screen and sign") {
     PlayerCrew crew(1);
     auto speakGerman = [] { LocalizationManager::Instance()->SetLanguage("GERMAN"); };
     crew.Host().Do(speakGerman);
@@ -310,11 +310,11 @@ TEST_CASE("a language that is chosen in the midst of a game reaches every screen
     for (const auto& [path, words] : Signs(late)) {
         CAPTURE(path);
         if (!words.empty() && !signs[path].empty())
-            CHECK(signs[path] == words); // some are written when looked at
+            CHECK(signs[path] == words); // some are only written when somebody looks at them
     }
 }
 
-TEST_CASE("tips and the announcer's words leave a computer's screen free for who works there") {
+TEST_CASE("tips and the announcer's words leave a computer's screen free for its user") {
     PlayerCrew crew(1);
     PlayingMember& player = crew.Host();
     Desk desk(crew, "item-shop");

@@ -1,4 +1,4 @@
-// How computers' screens draw attention and let things come and go. A motion takes the place of the last one.
+// How computers' screens draw attention and let things come and go. A motion replaces the one before it.
 #pragma once
 
 class CanvasGroup;

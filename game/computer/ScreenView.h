@@ -1,4 +1,4 @@
-// Whether this peer's player may see a screen: work on what nobody sees can wait.
+// Whether this peer's player might see a screen: work on a screen that nobody sees can wait.
 #pragma once
 
 class RectTransform;

@@ -46,6 +46,6 @@ void TerminalAlarm::PlayLoop() {
     if (!alarmLoop) return;
     if (_env == 0) return _loop.Stop();
     if (!_loop.IsPlaying())
-        _loop = SoundFX::PlayLoopAttached(alarmLoop, transform); // all voices may be taken
+        _loop = SoundFX::PlayLoopAttached(alarmLoop, transform); // all voices might be taken
     _loop.SetVolume(alarmLoop->volume * _env);
 }

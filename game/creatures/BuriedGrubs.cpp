@@ -21,7 +21,7 @@ Routine BuriedGrubs::Begin() {
     }
 }
 
-// As long as the egg is there: the flesh may close over a grub again.
+// For as long as the egg exists, as the flesh can close over a grub again
 Routine BuriedGrubs::Chatter(size_t deposit, const Grub& kind) {
     for (;;) {
         co_await Seconds{double(kind.NextChatterGap())};

@@ -1,5 +1,5 @@
-// Grubs that lie too deep to be seen have no objects yet. These chatter here, so that players hear where to dig. On the
-// object of the egg's deposits.
+// Grubs too deep to be seen have no objects yet. This component makes them chatter, so that players hear where to dig.
+// It belongs on the object with the egg's deposits.
 #pragma once
 
 #include "engine/objects/Component.h"

@@ -1,4 +1,4 @@
-// How many of them come out of the egg: the more, the hotter its hottest place. The range may stand either way round.
+// How many creatures come out of the egg: more, the hotter its hottest spot. The range can be given either way round.
 #pragma once
 
 #include "game/agitation/AgitationManager.h"

@@ -7,7 +7,7 @@
 #include "game/player/testing/PlayerCrew.h"
 
 namespace {
-// What eight arms, twelve eyes and twenty beetles, all out, add to a frame of a peer that watches them.
+// What eight arms, twelve eyes and twenty beetles, all out, add to the frame time of a peer watching them
 void Swarm(benchmark::State& state) {
     PlayerCrew crew{1};
     PlayingMember& host = crew.Host();

@@ -85,10 +85,10 @@ TEST_CASE("a grub that is held too long throws its holder") {
     }));
 }
 
-TEST_CASE("one hears where grubs lie buried") {
+TEST_CASE("players hear where grubs are buried") {
     Pair pair;
     pair.guest.Stand({0, -1.4f, -4}, {0, 3, 0});
-    auto findHeard = [] { // the nearest grub to what is heard
+    auto findHeard = [] { // the grub nearest to the sound
         float nearest = 99;
         const auto& egg = *GameObject::Find<TerrainDepositManager>();
         for (const AudioSource* source : GameObject::FindAll<AudioSource>()) {
@@ -116,7 +116,7 @@ TEST_CASE("the analyzer shows what the egg says, word by word, on every peer") {
         });
     };
     CHECK(screen(pair.guest) == "");
-    for (PlayingMember* each : {&pair.host, &pair.guest}) // who writes without spaces
+    for (PlayingMember* each : {&pair.host, &pair.guest}) // a language without spaces
         each->Do([] { LocalizationManager::Instance()->SetLanguage("JAPANESE"); });
     pair.host.Do([] { CreatureVoice::ServerCalled().Raise(CreatureCall::Reaction, Vector3(0, 3, 0)); });
     pair.crew.Run(1);

@@ -56,7 +56,7 @@ void Egg::CheckFlight() {
     Vector3 from = std::exchange(_lastPlace, transform.Position());
     Vector3 now = itemRigidbody->Velocity(), before = std::exchange(_lastVelocity, now);
     Vector3 velocity =
-        before.SqrLength() > now.SqrLength() ? before : now; // it may have been stopped already
+        before.SqrLength() > now.SqrLength() ? before : now; // it may already have been stopped
     if (velocity.Length() < _minBreakSpeed) return;
     Vector3 way = _lastPlace - from, direction = (way.SqrLength() > 1e-8f ? way : velocity).Normalized();
     bool sparesThrower = Time::Now() - _throwTime < double(_throwerGraceDuration);
@@ -88,11 +88,11 @@ void Egg::CheckFlight() {
 // On the server
 
 void Egg::CmdBreak(Connection& sender, EggImpact impact) {
-    if (PickupLocked) return; // it has been told already
+    if (PickupLocked) return; // it has already been reported
     PickupLocked = true;
     ServerCreditHeadshot(impact, sender);
     Send<&Egg::RpcBreak>(impact);
-    if (IsClient()) ApplyBreak(impact); // the call comes too late for an object that is gone
+    if (IsClient()) ApplyBreak(impact); // the call would come too late for a destroyed object
     ServerTakeFromHolder();
     Destroy(gameObject);
 }

@@ -1,5 +1,5 @@
-// An egg from the fridge. Thrown against something, it breaks: its shells fly apart, and the yolk stays where it
-// struck, even if that is somebody's face. The thrower's peer sees the impact, and all others show the same.
+// An egg from the fridge. Thrown against something, it breaks: its shells fly apart, and the yolk stays where it hit,
+// even if that is somebody's face. The thrower's peer detects the impact, and all others show the same.
 #pragma once
 
 #include "engine/math/Quaternion.h"
@@ -12,7 +12,7 @@ struct EggImpact {
     uint32_t targetNetId = 0; // where the yolk sticks, see ThrownAttach.h
     int boneIndex = -1;
     std::string followPath;
-    Vector3 localPosition; // there
+    Vector3 localPosition; // relative to the target
     Quaternion localRotation;
     RECORD(EggImpact);
 };
@@ -37,12 +37,12 @@ private:
     void ReleaseShells(const EggImpact& impact);
     void ReleaseYolk(const EggImpact& impact);
     void HideIntactEgg();
-    GameObject* Release(const Ref<GameObject>& part) const; // which then outlives the egg
+    GameObject* Release(const Ref<GameObject>& part) const; // it then outlives the egg
 
-    // Set by the template.
+    // Set by the template
     float _minBreakSpeed = 4, _sweepRadius = 0.06f;
-    std::vector<std::string> _bodyLayers{"Ragdoll"}; // where to look for the part of a body that it hit
-    float _throwerGraceDuration = 0.25f;             // it doesn't hit its thrower meanwhile
+    std::vector<std::string> _bodyLayers{"Ragdoll"}; // where to look for the body part that it hit
+    float _throwerGraceDuration = 0.25f;             // for this long, it can't hit its thrower
     float _bodyProbeDistance = 0.7f, _bodyProbeRadius = 0.03f;
     Ref<GameObject> _shellHalfA, _shellHalfB, _yolk, _splatEffect;
     Sound _vazirSound;

@@ -1,5 +1,4 @@
-// Puts eggs into the fridge: on the first day of a world, and each night anew. The old ones vanish, wherever
-// they are.
+// Puts eggs into the fridge: on a world's first day, and again every night. The old ones vanish, wherever they are.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -24,7 +23,7 @@ protected:
 private:
     std::vector<GameObject*> SpawnPoints() const;
 
-    // Set in the scene.
+    // Set in the scene
     Ref<Egg> _eggPrefab;
     std::vector<Ref<GameObject>> _spawnPoints;
     int _minEggs = 4, _maxEggs = 7;

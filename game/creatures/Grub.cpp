@@ -31,7 +31,7 @@ float Grub::NextChatterGap() const {
     return Peer::Current().GetRandom().Float(chatterGapMin, Max(chatterGapMin, chatterGapMax));
 }
 
-// The object may go before its last moment has been seen here.
+// The object can disappear before this peer has shown its last moment.
 void Grub::OnClientStop() {
     Super::OnClientStop();
     if (_bursting) LandBurst();

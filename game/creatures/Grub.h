@@ -1,5 +1,5 @@
-// A parasite in the flesh. One hears it chatter there. Dug out, it grows restless, and then it bursts: better not in
-// one's own hands.
+// A parasite in the flesh, where players hear it chatter. Once dug out, it grows restless, then bursts: better not in
+// their hands.
 #pragma once
 
 #include "game/deposits/FreedDeposit.h"
@@ -36,7 +36,7 @@ private:
     Routine PlayBurst();
     void LandBurst();
 
-    // Set by the template.
+    // Set by the template
     Ref<GrubAnimator> grubAnimator;
     Ref<GameObject> burstEffect; // a template
     Ref<BotMotorLoop> pulseLoop, chargeLoop;

@@ -1,5 +1,5 @@
-// How a grub writhes: a wave along its body, a mouth, a bend and a tail, all the wilder the more it is agitated, and
-// in the end it swells.
+// How a grub writhes: a wave along its body, a mouth, a bend and a tail. The more agitated it is, the wilder it moves,
+// and in the end it swells.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -13,7 +13,7 @@ class GrubAnimator : public Component {
     COMPONENT(GrubAnimator, Component);
 
 public:
-    float agitation = 0; // 0 to 1; the body follows softly
+    float agitation = 0; // 0 to 1; the body follows smoothly
     float Explode = 0;   // 0 to 1
 
 protected:
@@ -23,7 +23,7 @@ protected:
 private:
     void DriveBody(float delta, float speed);
 
-    // Set by the template.
+    // Set by the template
     Ref<SkinnedMeshRenderer> mesh;
     float agitationSmoothTime = 0.5f, speedAtRest = 1, speedAtFull = 10, speedBias = 1;
     std::vector<std::string> bodyShapeNames{"Body1", "Body2", "Body3", "Body4", "Body5", "Body6", "Body7"};

@@ -66,7 +66,7 @@ void SoundAnalyzer::RpcShowLine(bool reaction, uint8_t index) {
 }
 
 Routine SoundAnalyzer::Type(std::string line) {
-    constexpr const char* Gap = "...\u200B"; // lines may break there
+    constexpr const char* Gap = "...\u200B"; // lets the text wrap there
     std::istringstream words(line);
     std::string shown;
     for (std::string word; words >> word;) {

@@ -1,4 +1,5 @@
-// Translates what the creature in the egg says, word by word, on a small screen. It hears only in somebody's hands.
+// Translates what the creature in the egg says, word by word, on a small screen. It only listens while somebody is
+// holding it.
 #pragma once
 
 #include "engine/ui/canvas/UiText.h"
@@ -18,7 +19,7 @@ protected:
     void OnTurned(bool) override {} // held up, it only looks busier
 
 private:
-    struct Lines { // each comes once before any comes again
+    struct Lines { // all of them come up once before any is repeated
         std::vector<int> bag;
         int last = -1;
         int Draw(size_t count);
@@ -27,7 +28,7 @@ private:
     void RpcShowLine(bool reaction, uint8_t index);
     Routine Type(std::string line);
 
-    // Set by the template.
+    // Set by the template
     float hearingRange = 60; // metres
     std::vector<std::string> ambientLineKeys, reactionLineKeys;
     Ref<UiText> screenText;

@@ -43,7 +43,7 @@ void YolkSplat::LateUpdate() {
     ApplyPose();
 }
 
-// Slower the flatter the surface, and softly to its end.
+// Slower on flatter surfaces, and easing out towards the end
 void YolkSplat::Slide(float delta) {
     constexpr float EaseOutFraction = 0.4f;
     Quaternion follow = _follow ? _follow->transform.Rotation() : Quaternion();

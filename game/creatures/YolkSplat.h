@@ -12,7 +12,7 @@ class YolkSplat : public Component {
     COMPONENT(YolkSplat, Component);
 
 public:
-    // The pose is relative to what it follows; to the world where it follows nothing.
+    // The pose is relative to what it follows, or to the world if it follows nothing.
     void StickTo(Transform* follow, Vector3 localPosition, Quaternion localRotation, bool onPlayer);
 
 protected:
@@ -23,8 +23,8 @@ private:
     void Slide(float delta);
     void ApplyPose();
 
-    // Set by the template.
-    float _landScale = 0.25f, _landDuration = 0.18f; // it pops up
+    // Set by the template
+    float _landScale = 0.25f, _landDuration = 0.18f; // it pops into view
     Ease _landEase = Ease::OutBack;
     float _playerScale = 0.75f;
     Ref<SkinnedMeshRenderer> _spreadRenderer;
@@ -38,5 +38,5 @@ private:
     Ref<GameObject> _follow;
     Vector3 _localPosition, _size;
     Quaternion _localRotation;
-    float _age = 0, _slid = 0, _landed = 1, _left = 1; // the last two are factors of its size
+    float _age = 0, _slid = 0, _landed = 1, _left = 1; // the last two scale its size
 };

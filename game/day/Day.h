@@ -1,5 +1,5 @@
-// The crew's day, as every peer knows it: its phase, and what nights are like. BreakManager leads through it; who
-// stands below that asks here.
+// The crew's day, as every peer knows it: its phase, and what nights are like. BreakManager runs it; code in the layers
+// below asks here.
 //
 //     if (Day::IsSleepPhase()) return; // nobody strikes the yolk at night
 #pragma once
@@ -13,19 +13,19 @@ class Day : public NetworkComponent {
 public:
     enum class State : int32_t { WaitingForStart, Work, Break, WaitingForExit, Sleep };
 
-    // Where there is no day, it is always time to work.
+    // In scenes without a day, it is always time to work.
     static State Phase();
     static bool IsDayActive() { return Phase() != State::WaitingForStart; }
     static bool IsWorkPhase() { return Phase() == State::Work; }
     static bool IsSleepPhase() { return Phase() == State::Sleep; }
     static bool IsChill();            // the host's setting: nights without gas, fees and fright
-    static bool SleepsStanding();     // a chill night: all fall asleep where they are
+    static bool SleepsStanding();     // a chill night: everyone falls asleep where they are
     static bool IsWorkHudShown();     // not before the first shift's egg has landed
-    static double EggTouchdownTime(); // in GameTime; 0 when none was brought today
-    static bool HasEndBegun();        // of the story: the specimen is out, and all else has lost its weight
+    static double EggTouchdownTime(); // in GameTime; 0 if none was brought today
+    static bool HasEndBegun();        // of the story: the specimen is out, and nothing else matters any more
     static bool IsGameOver();         // the story has ended, see GameEndController
     static void ServerSetGameOver();
-    static Event<>& ClientOnShiftStarted(); // also after the break
+    static Event<>& ClientOnShiftStarted(); // even after the break
     static Event<State>& ClientOnPhase();   // the phase has changed, or this peer has just learnt it
 
 protected:

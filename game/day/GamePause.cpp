@@ -11,7 +11,7 @@
 namespace {
 struct PauseState {
     bool paused = false;
-    double pausedAt = 0, total = 0; // on the network clock, which runs on
+    double pausedAt = 0, total = 0; // on the network clock, which keeps running
 };
 PeerLocal<PauseState> s_state;
 

@@ -1,11 +1,11 @@
-// Stops the whole game. Only a game that nobody else can join may be paused.
+// Stops the whole game. Only a game that nobody else can join can be paused.
 #pragma once
 
 namespace GamePause {
 void Pause();
 void Resume();
 bool IsPaused();
-double PausedSeconds(); // all pauses of this scene, the running one included
+double PausedSeconds(); // all pauses of this scene, including the current one
 }
 
 // The clock that peers agree on, without the time spent in pauses.

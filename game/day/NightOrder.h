@@ -1,17 +1,17 @@
-// What happens in a night, in this order, on the server, from the gas to the next day. A subsystem
-// takes its place with a static NightHook, as it does in the frame with a FrameHook. What takes time is a
-// routine, and the night waits for it:
+// What happens in a night, in this order, on the server, from the gas to the next day. A subsystem takes its place with
+// a static NightHook, just as it takes its place in the frame with a FrameHook. Anything that takes time is a routine,
+// and the night waits for it:
 //
 //     static NightHook s_restock(NightStep::CloseDay, "PillVendingMachine", &PillVendingMachine::RestockAll);
 //     static NightHook s_heal(NightStep::HealFlesh, "EggTerrainSync", &HealOvernight); // Routine HealOvernight()
 //
-// A hook that fails is logged and costs only itself.
+// A hook that fails is logged and stops no other.
 #pragma once
 
 #include "engine/objects/Routine.h"
 
 enum class NightStep {
-    NoteBeds, // who lies in a bed, while the others are still awake
+    NoteBeds, // who is in bed, while the others are still awake
     FallAsleep,
     HealFlesh,
     HealShell,

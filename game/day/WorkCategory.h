@@ -26,6 +26,6 @@ ENUM(WorkCategory);
 
 namespace WorkCategories {
 constexpr int Count = 17;
-float PointsPerUnit(WorkCategory category);  // that count as productivity
-float AwardThreshold(WorkCategory category); // so much of it in a shift is worth an award
+float PointsPerUnit(WorkCategory category);  // towards productivity
+float AwardThreshold(WorkCategory category); // the amount in a shift that is worth an award
 }

@@ -45,7 +45,7 @@ void AudioLevelProbe::Update() {
 }
 
 void AudioLevelProbe::FindPool() {
-    GameObject* pool = GameObject::FindByName("[SoundFX]"); // there once something was played
+    GameObject* pool = GameObject::FindByName("[SoundFX]"); // exists once something was played
     if (!pool) return;
     for (AudioSource* source : pool->GetAllInChildren<AudioSource>(true)) _voices.push_back({source});
     LogInfo("[AudioLevelProbe] attached to {} pool voices", _voices.size());
@@ -67,7 +67,7 @@ void AudioLevelProbe::FindStarts() {
     }
 }
 
-// Marks << >> stand around what is seldom meant.
+// The marks << >> highlight settings that are seldom intended.
 std::string AudioLevelProbe::Describe(const AudioSource& source, size_t voice) const {
     std::string text = FormatText("#{0} '{1}' voice={2:00} vol={3:F3} pitch={4:F3}",
                                   {_playCounter, source.clip->name, voice, source.volume, source.pitch});

@@ -1,5 +1,5 @@
-// Tells why a sound is too quiet, too loud or silent: for each sound of interest that starts, the log gets how its voice
-// is set up, and a little later how loud it was there and at the listener. For test scenes.
+// Helps to find out why a sound is too quiet, too loud or silent: for each watched sound that starts, it logs how the
+// voice is set up, and a little later how loud the sound was there and at the listener. For test scenes.
 #pragma once
 
 #include "engine/audio/AudioMixer.h"

@@ -1,4 +1,4 @@
-// How long frames take: counted by whole milliseconds, so that hours of them need no more room than the first.
+// How long frames take, counted in whole milliseconds, so that hours of frames take no more memory than a few.
 #pragma once
 
 #include <array>

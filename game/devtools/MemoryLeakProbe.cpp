@@ -33,7 +33,7 @@ int CountInScenes() {
     return int(GameObject::FindAll<T>(true).size());
 }
 
-// Render textures count as such only.
+// Render textures don't also count as textures.
 constexpr struct {
     const char* name;
     int (*count)();

@@ -1,4 +1,4 @@
-// Tells what piles up: every few seconds the log gets how far memory, and the count of living things of each kind, have
+// Shows what piles up: every few seconds it logs how far memory, and the number of living things of each kind, have
 // grown since the probe began. For test scenes.
 #pragma once
 
@@ -13,7 +13,7 @@ class MemoryLeakProbe : public Component {
 public:
     static constexpr size_t KindCount = 9;
 
-    void DumpNames(); // the most common names of those that have one, to be called by hand
+    void DumpNames(); // the most common names, for things that have one; to be called by hand
     static std::string StripTrailingDigits(const std::string& name);
 
 protected:

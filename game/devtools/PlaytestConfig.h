@@ -5,9 +5,8 @@
 
 namespace PlaytestConfig {
 
-constexpr const char* EndpointKey = "PlaytestEndpointUrl"; // must take each report
-constexpr const char* DashboardKey =
-    "PlaytestDashboardUrl"; // gets what it can; its address holds an access key
+constexpr const char* EndpointKey = "PlaytestEndpointUrl";   // has to accept each report
+constexpr const char* DashboardKey = "PlaytestDashboardUrl"; // optional; its address holds an access key
 
 std::string EndpointUrl();
 std::string DashboardUrl();

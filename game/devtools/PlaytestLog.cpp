@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr size_t MaxErrorLines = 40; // and one for all others
+constexpr size_t MaxErrorLines = 40; // and one for all the others
 constexpr const char* Others = "(other)";
 
 bool IsDigit(char letter) { return letter >= '0' && letter <= '9'; }
@@ -64,7 +64,7 @@ bool IsError(std::string_view line) {
            });
 }
 
-// A message may go on with the error behind it, and below that with lines "at Save.Read".
+// A message can continue with the error behind it, followed by lines such as "at Save.Read".
 std::string InnerError(std::string_view message) {
     std::vector<std::string_view> lines = Lines(message.substr(FirstLine(message).size())), functions;
     auto error = std::ranges::find_if(lines, &IsError);
@@ -75,7 +75,7 @@ std::string InnerError(std::string_view message) {
     return functions.empty() ? text : text + " at " + Origin(functions, 1);
 }
 
-// Something that one peer sent, or would have sent, was lost for another.
+// Something that one peer sent, or would have sent, never reached another.
 bool TellsOfLostMessage(std::string_view warning) {
     for (const char* start :
          {"[NetworkServer] dropped ", "[NetworkClient] dropped ", "[NetworkTransform] dropped "})
@@ -95,7 +95,7 @@ void PlaytestLog::Hear(const LogNotice& notice) {
     if (notice.level == LogLevel::Info) return;
     if (notice.level == LogLevel::Warning) return HearWarning(notice.message);
     if (notice.message.starts_with("[Playtest]"))
-        return; // else a report that cannot be sent would be a problem
+        return; // otherwise a report that can't be sent would be a problem itself
     ++_report.errorCount;
     if (IsFlood()) return AddErrorLine(Others);
     std::string message = Scrub(notice.message);
@@ -104,8 +104,8 @@ void PlaytestLog::Hear(const LogNotice& notice) {
     AddErrorLine(line);
 }
 
-// Looking for private texts takes its time. A modified host can make its guests log thousands of long lines in one frame,
-// which then lasted for minutes.
+// Looking for private texts takes time. A modified host can make its guests log thousands of long lines in one frame,
+// which used to hold the frame up for minutes.
 bool PlaytestLog::IsFlood() {
     constexpr int MostInFrame = 100;
     return !_read.Allows(MostInFrame);
@@ -122,7 +122,7 @@ void PlaytestLog::HearWarning(const std::string& message) {
         if (IsFlood()) return AddErrorLine(Others);
         std::string line = Cut(FirstLine(Scrub(message)), 160);
         size_t text =
-            tellsOfEnd ? std::min(line.find(" | "), line.size()) : 0; // before it, a number says why
+            tellsOfEnd ? std::min(line.find(" | "), line.size()) : 0; // the number before it says why
         AddErrorLine(line.substr(0, text) + HideNumbers(std::string_view(line).substr(text)));
     } else if (TellsOfLostMessage(message))
         ++_report.netDrops;

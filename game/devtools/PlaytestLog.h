@@ -1,5 +1,5 @@
-// Hears the log for a report: errors become short lines that stay the same from session to session, so that those
-// who read many reports can count them.
+// Listens to the log for a report: errors become short lines that stay the same from session to session, so that
+// readers of many reports can count them.
 #pragma once
 
 #include "engine/objects/FrameBudget.h"
@@ -9,7 +9,7 @@
 
 class PlaytestLog {
 public:
-    PlaytestLog(PlaytestReport::Report& report, const PrivateTexts& privateTexts); // both outlive it
+    PlaytestLog(PlaytestReport::Report& report, const PrivateTexts& privateTexts); // both must outlive it
     ~PlaytestLog();
     PlaytestLog(const PlaytestLog&) = delete;
 

@@ -35,7 +35,7 @@ struct Session {
     PlaytestLog log{report, privateTexts};
     double start = Time::Unscaled();
     bool suppressed = false;
-    bool startCaptured = false; // where the host's world stood
+    bool startCaptured = false; // where the host's world was at the start
     double crewSeconds = 0, crewWeighted = 0;
     float uncounted = 0; // seconds that the world's record doesn't have yet
     FrameTimes frames;
@@ -141,7 +141,7 @@ void MeasureWorld(Session& session, float seconds) {
         report.saveHoursStart = SaveHours();
     }
     session.uncounted += seconds;
-    if (session.uncounted < 1) return; // a float that has counted for days no longer notices a frame
+    if (session.uncounted < 1) return; // added frame by frame, a float stops growing after days
     float passed = std::exchange(session.uncounted, 0);
     save->playSeconds += passed;
     const DailyTaskManager* orders = DailyTaskManager::Instance();
@@ -209,7 +209,7 @@ void ConnectFailed() {
 
 void End(std::string_view reason) {
     if (!Recording()) return;
-    TellLogNotices(); // what went wrong last may be why it ends
+    TellLogNotices(); // the last errors might be why it ends
     Finish(*s_recorder->current);
     std::unique_ptr<Session> ended = std::move(s_recorder->current);
     Report& report = ended->report;
@@ -241,7 +241,7 @@ bool IsHost() {
 }
 
 void Tick() {
-    constexpr float warmUp = 20; // seconds in which much is still being made
+    constexpr float warmUp = 20; // seconds in which much is still loading
     if (!Recording()) return;
     Session& session = *s_recorder->current;
     float seconds = Time::UnscaledDelta();
@@ -283,7 +283,7 @@ void ServerRolledBack(const std::optional<PlaytestSaveData>& data, std::string_v
     std::optional<PlaytestSaveData>& save = s_recorder->save;
     if (!data || !save || data->stepIndex == save->stepIndex) return;
     save->stepIndex = data->stepIndex;
-    save->stepSeconds = data->stepSeconds; // the time played stays: it was played
+    save->stepSeconds = data->stepSeconds; // the time played stays, because it was really played
 }
 }
 

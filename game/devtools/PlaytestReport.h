@@ -1,5 +1,5 @@
-// The report that a session writes about itself, for those who make the game: how long it was played and by how many,
-// how smoothly, what went wrong, and how far the crew's work orders have come. PlaytestUploader keeps and sends it.
+// The report that a session writes about itself for the game's developers: how long it was played and by how many, how
+// smoothly, what went wrong, and how far the crew's work orders have come. PlaytestUploader keeps and sends it.
 #pragma once
 
 #include "engine/data/Type.h"
@@ -22,25 +22,25 @@ struct Report;
 
 void BeginHost(bool newGame);
 void BeginClient();
-void ConnectFailed(); // a client that could not join leaves no report; the next one counts it
+void ConnectFailed(); // a client that couldn't join leaves no report; the next report counts it
 void End(std::string_view reason);
 void Suppress();       // this session's report is neither kept nor sent
 void NoteCheatState(); // the developers' commands may have been unlocked
 
 bool Recording();
-bool IsHost(); // a report runs, and this peer is the server
+bool IsHost(); // a report is running, and this peer is the server
 
-// For the uploader. Both give the running report, none when there is nothing to write.
+// For the uploader. Snapshot returns the running report, or null if there is nothing to write.
 void Tick(); // each frame
 const Report* Snapshot();
 
 // For saves. A world without a record gets a new one.
 std::optional<PlaytestSaveData> ServerCollectSaveData();
 void ServerLoadSaveData(const std::optional<PlaytestSaveData>& data);
-// The world's last "checkpoint", or the "baseline" of its first day, took the place of the running one.
+// The world was rolled back to its last "checkpoint", or to the "baseline" of its first day.
 void ServerRolledBack(const std::optional<PlaytestSaveData>& data, std::string_view kind);
 
-// What happens in the game, told by those who do it; on any peer, at any time. Only finished steps leave a
+// What happens in the game, reported by the code that does it, on any peer and at any time. Only finished steps leave a
 // trace.
 void StepFinished(int index, std::string_view key, std::string_view verb, int target, std::string_view how);
 inline void WarningRaised(std::string_view /*puzzle*/, int /*difficulty*/, int /*calmStep*/) {}

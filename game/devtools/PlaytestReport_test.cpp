@@ -21,7 +21,7 @@ using PlaytestReport::Report;
 
 namespace {
 
-// The only report that a peer with this folder has.
+// The only report in this peer's folder.
 Report ReadReport(Peer& peer) {
     Peer::Scope scope(peer);
     std::vector<std::string> paths = ReportFiles::Current().List();
@@ -41,7 +41,7 @@ private:
 COMPONENT_CLASS(Trapdoor) {}
 }
 
-TEST_CASE("a session's report tells who played, for how long, how smoothly, and what went wrong") {
+TEST_CASE("a session's report says who played, for how long, how smoothly, and what went wrong") {
     TestContent content = EmptyFacility();
     SessionCrew crew(1, content.path);
     crew.Run(25);
@@ -123,7 +123,7 @@ TEST_CASE("errors become lines that can be counted and name nobody") {
     PrivateTexts names;
     names.Add("Ada"), names.Add("Ada Lovelace");
     for (int i = 0; i < 1000; ++i) names.Add(fmt::format("Eve{}", i));
-    CHECK(!names.Add("Eve1000")); // else she could keep the host busy
+    CHECK(!names.Add("Eve1000")); // otherwise she could keep the host busy
     for (auto& [level, message, trace, line] : cases) {
         Report report;
         PlaytestLog log(report, names);
@@ -147,19 +147,19 @@ TEST_CASE("errors become lines that can be counted and name nobody") {
     CHECK(report.errors[40].count == 5);
     CHECK(report.netDrops == 1);
 
-    // A host can make its guests log what is slow to read, thousands of times in a frame.
+    // A host can make its guests log lines that are slow to read, thousands of times in a frame.
     std::string numbers;
     while (numbers.size() < 60000) numbers += "1.";
     auto begin = std::chrono::steady_clock::now();
     for (int i = 0; i < 3000; ++i) LogNotices().Raise({LogLevel::Error, numbers, ""});
-    CHECK(std::chrono::steady_clock::now() - begin < std::chrono::seconds(20)); // it was half an hour
+    CHECK(std::chrono::steady_clock::now() - begin < std::chrono::seconds(20)); // it was half an hour once
     CHECK(report.errorCount == 3046);
     peer.Frame(0.02);
     LogNotices().Raise({LogLevel::Error, "x", ""});
     CHECK(report.errors[0].count == 3);
 }
 
-// Runs in a process of its own: a host whose player is called Ada, until a trapdoor opens below it.
+// Runs in a process of its own: a host whose player is called Ada, until a trapdoor opens below her.
 TEST_CASE("(a game that crashes)" * doctest::skip()) {
     std::string folder = std::getenv("GAME_FOLDER");
     SetLogFile(folder + "/eggshift.log");

@@ -60,7 +60,7 @@ void PlaytestUploader::Discard(const std::string& sessionId) {
     if (ReportFiles::Current().Has(path)) ReportFiles::Current().Delete(path);
 }
 
-// The program's end waits a little for reports that must arrive.
+// The program's end waits a little for reports that have to arrive.
 
 bool PlaytestUploader::AgreesToQuit() {
     PlaytestReport::End("quit");

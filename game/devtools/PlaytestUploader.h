@@ -1,8 +1,8 @@
-// Keeps the playtest reports on disk, and sends them where PlaytestConfig says; else they stay there.
+// Keeps the playtest reports on disk, and sends them to the addresses in PlaytestConfig. Without any, they stay there.
 //
 //     PlaytestUploader.cpp            the running report, its end, and the program's
 //     PlaytestUploader_Sending.cpp    finished reports, one after the other
-//     PlaytestUploader_Recovery.cpp   what earlier runs have left, crashes among it
+//     PlaytestUploader_Recovery.cpp   what earlier runs have left behind, including crashes
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -35,8 +35,8 @@ private:
         const char* name;
         std::string url; // empty: nothing is sent there
         const char* suffix;
-        bool okBodyRequired; // it must say "ok" itself
-        bool bestEffort;     // it never holds up a report, the end of the program or the other destination
+        bool okBodyRequired; // its answer must say "ok"
+        bool bestEffort;     // it never holds up a report, the program's end or the other destination
     };
     static std::vector<Destination> Destinations();
 

@@ -23,7 +23,7 @@ std::string ReadEnd(const std::string& path) {
     return size > most ? text.str().substr(text.str().find('\n') + 1) : text.str();
 }
 
-// Where the line begins that stands so many lines before `at`.
+// Where the line begins that is `count` lines before `at`.
 size_t LinesBefore(std::string_view text, size_t at, int count) {
     while (at > 0 && count-- > 0) {
         at = text.substr(0, at - 1).rfind('\n');
@@ -32,7 +32,7 @@ size_t LinesBefore(std::string_view text, size_t at, int count) {
     return at;
 }
 
-// The note of the crash and what led there. Without a note, the program was killed or the power went.
+// The crash note and what led up to it. Without a note, the program was killed or the power went out.
 std::string Excerpt(const std::string& log) {
     constexpr int linesBefore = 60;
     constexpr size_t most = 8000;
@@ -56,7 +56,7 @@ std::string CrashLogOf(const std::string& path) {
     return ToUtf8(ToUtf32(Excerpt(privateTexts.Scrub(log)))); // no letter is cut in half
 }
 
-// False when it makes no sense.
+// False if the report makes no sense.
 bool MarkCrash(const std::string& path) {
     std::string name = std::filesystem::path(path).filename();
     try {

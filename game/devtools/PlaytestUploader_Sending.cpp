@@ -15,7 +15,7 @@
 
 namespace {
 
-// Preferences hold moments as 100 ns since the year 1.
+// Preferences store times in units of 100 ns since the year 1.
 constexpr int64_t TicksPerSecond = 10'000'000, TicksAtEpoch = 621'355'968'000'000'000;
 int64_t NowInTicks() { return TicksAtEpoch + int64_t(std::time(nullptr)) * TicksPerSecond; }
 

@@ -21,11 +21,11 @@ namespace {
 
 constexpr const char* Key = "0123456789abcdef0123456789abcdef";
 
-// A small web server that takes reports: at /sheet and /dashboard.
+// A small web server that takes reports, at /sheet and /dashboard.
 class PostOffice {
 public:
     std::string sheet = "200 OK\r\n\r\nok", dashboard = "204 No Content\r\n\r\n"; // what they answer
-    std::atomic<bool> sleeps = false;                                             // then it answers nothing
+    std::atomic<bool> sleeps = false;                                             // then it doesn't answer
 
     PostOffice() {
         sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
@@ -46,11 +46,11 @@ public:
         if (_listener >= 0) close(std::exchange(_listener, -1));
     }
     std::string Url(const char* path) const { return fmt::format("{}/{}?key={}", _url, path, Key); }
-    std::string Asked() { // who was, as "sheet dashboard "
+    std::string Asked() { // which of them were asked, as "sheet dashboard "
         std::lock_guard lock(_mutex);
         return _asked;
     }
-    std::string Received() { // last
+    std::string Received() { // the last one
         std::lock_guard lock(_mutex);
         return _received;
     }
@@ -76,7 +76,7 @@ private:
     std::thread _thread;
 };
 
-// A game in a folder of its own, or in one with others.
+// A game with a folder of its own, or sharing one with others.
 struct Game {
     Peer peer;
     Peer::Scope scope{peer};
@@ -93,7 +93,7 @@ struct Game {
         PlaytestReport::BeginClient();
         PlaytestReport::End("menu");
     }
-    // As long as the web takes.
+    // For as long as the network takes.
     bool RunUntil(const std::function<bool()>& condition) {
         for (int i = 0; i < 3000 && !condition(); ++i) {
             peer.Frame(0.001);
@@ -103,7 +103,7 @@ struct Game {
     }
 };
 
-// The files that are there, by what follows "report_….json".
+// The files there, by the part of their names after "report_…".
 std::string Files(const TemporaryFolder& folder) {
     std::set<std::string> found;
     std::error_code ignored;
@@ -115,7 +115,7 @@ std::string Files(const TemporaryFolder& folder) {
 }
 }
 
-TEST_CASE("a finished report goes where it is wanted, and no longer than it is") {
+TEST_CASE("a finished report goes where it should, and no longer than it should") {
     constexpr const char* kept = ".json .json.attempts .json.lock";
     struct {
         const char *sheet, *dashboard, *asked, *files;
@@ -150,7 +150,7 @@ TEST_CASE("a finished report goes where it is wanted, and no longer than it is")
     CHECK(log.find(Key) == log.npos);
 }
 
-TEST_CASE("without a network a report is kept for five starts, without an address for ever") {
+TEST_CASE("without a network a report is kept for five starts, without an address forever") {
     TemporaryFolder folder("reports");
     std::string attempts;
     {
@@ -193,7 +193,7 @@ TEST_CASE("the program's end waits for a slow server, but not for long") {
     }
 }
 
-TEST_CASE("a game that starts leaves the reports of running games alone, and recovers those of dead ones") {
+TEST_CASE("a starting game leaves the reports of running games alone, and recovers those of dead ones") {
     TemporaryFolder folder("reports");
     PostOffice office;
     auto running = std::make_unique<Peer>(Peer::Options{.dataFolder = folder.path});

@@ -27,7 +27,7 @@ void Replace(std::string& text, std::string_view old, std::string_view with, boo
     }
 }
 
-// Players' ids, also those of strangers, and the addresses of their machines: "192.0.2.1".
+// Players' ids, even those of strangers, and the addresses of their machines: "192.0.2.1".
 void HidePlayerNumbers(std::string& text) {
     constexpr size_t shortestId = 15;
     constexpr const char* digits = "0123456789";
@@ -53,7 +53,7 @@ PrivateTexts::PrivateTexts() {
     AddKeysOf(PlaytestConfig::DashboardUrl());
 }
 
-// Long words in an address are what opens it.
+// Long words in an address are probably keys.
 void PrivateTexts::AddKeysOf(const std::string& url) {
     constexpr size_t longWord = 16;
     for (size_t begin = 0, end; begin < url.size(); begin = end + 1) {
@@ -63,7 +63,7 @@ void PrivateTexts::AddKeysOf(const std::string& url) {
 }
 
 bool PrivateTexts::Add(std::string text) {
-    constexpr size_t Most = 400; // somebody may change his name all the time
+    constexpr size_t Most = 400; // a player might keep changing names
     if (text.empty() || _texts.size() >= Most || std::ranges::find(_texts, text) != _texts.end())
         return false;
     _texts.push_back(text);

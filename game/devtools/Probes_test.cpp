@@ -30,7 +30,7 @@ struct Laboratory {
 };
 }
 
-TEST_CASE("the audio probe tells how each sound was played and how loud it was") {
+TEST_CASE("the audio probe says how each sound was played and how loud it was") {
     Laboratory lab;
     GameObject::Create("Ears").Add<AudioListener>();
     GameObject::Create("Probe").Add<AudioLevelProbe>();
@@ -50,7 +50,7 @@ TEST_CASE("the audio probe tells how each sound was played and how loud it was")
     CHECK(lab.Count("    SOURCE  rms=-140.00 dB  peak=-140.00 dB") == 2); // there is no sound card
 }
 
-TEST_CASE("the memory probe tells what has piled up since it began") {
+TEST_CASE("the memory probe shows what has piled up since it began") {
     Laboratory lab;
     MemoryLeakProbe& probe = GameObject::Create("Probe").Add<MemoryLeakProbe>();
     lab.Run(6);

@@ -50,7 +50,7 @@ std::string RagdollRuntimeDiagnostic::BuildReport() const {
 std::string RagdollRuntimeDiagnostic::Row(const RagdollBone& bone) const {
     JointDrive drive{-1, -1, -1};
     Vector3 target;
-    std::string power = "none"; // what the joint has of its full strength
+    std::string power = "none"; // the share of its full strength that the joint has
     if (bone.joint) {
         drive = bone.joint->drive;
         target = bone.joint->targetRotation.EulerAngles();

@@ -1,5 +1,5 @@
-// Tells in the log how well a body with physical bones follows its animation: for each bone how strong its joint is, and
-// how far it is from where it should be. Stands anywhere on the character.
+// Logs how well a body with physical bones follows its animation: how strong each bone's joint is, and how far the bone
+// is from where it should be. Can be anywhere on the character.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -23,7 +23,7 @@ private:
     std::string BuildReport() const;
     std::string Row(const RagdollBone& bone) const;
 
-    float logInterval = 2; // seconds of the game
+    float logInterval = 2; // game time
     double nextLogTime = 0;
     std::string lastReport;
     Ref<RagdollAnimator> ragdoll;

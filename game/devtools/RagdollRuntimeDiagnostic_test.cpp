@@ -7,7 +7,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("a body tells how well it follows its animation") {
+TEST_CASE("a body reports how well it follows its animation") {
     Peer peer({.name = "ragdoll"});
     Peer::Scope scope(peer);
     std::vector<std::string> reports;
@@ -24,7 +24,7 @@ TEST_CASE("a body tells how well it follows its animation") {
     for (int frame = 0; frame < 220; ++frame) peer.Frame(0.02);
     REQUIRE(reports.size() == 3); // at 0, 2 and 4 seconds
     CHECK(reports[0].ends_with("\n=== END ==="));
-    CHECK(metresOff(reports[1]) > 0.3f); // it lies limp where it should stand
+    CHECK(metresOff(reports[1]) > 0.3f); // it is limp instead of standing
     CHECK(metresOff(reports[2]) < 0.3f);
 
     GameObject& stranger = GameObject::Create("Stranger");

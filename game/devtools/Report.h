@@ -30,18 +30,18 @@ struct ErrorLine {
 
 struct Report {
     int32_t schema = 2;
-    std::string key = "tolvo-playtest"; // what the receiver knows the game by
+    std::string key = "tolvo-playtest"; // identifies the game to the receiver
     std::string sessionId, installId, saveId;
     std::string build;
-    bool demo = false, editor = false; // there are none
+    bool demo = false, editor = false; // this game has neither
     std::string role;                  // "host" or "client"
     std::string startedUtc;
     float minutes = 0;
 
     bool endedCleanly = false, crashed = false;
     std::string endReason; // "quit", "menu", "host_left", "disconnect", "restarted" or "crash"
-    int32_t weight = 1;    // how many sessions it stands for
-    bool full = true;      // something was wrong, or it stands for others without problems
+    int32_t weight = 1;    // how many sessions it represents
+    bool full = true;      // something went wrong, or it represents others without problems
     std::string crashLog;
 
     // Of the host's world
@@ -58,7 +58,7 @@ struct Report {
     int32_t crewMax = 0;
     float crewAvg = 0;
     int32_t joins = 0;
-    int32_t connectFailures = 0; // since the report before
+    int32_t connectFailures = 0; // since the previous report
 
     float fpsAvg = 0, fps1Low = 0;
     int32_t hitches = 0;

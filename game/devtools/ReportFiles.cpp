@@ -26,7 +26,7 @@ std::string ReportFiles::PathOf(const std::string& sessionId) const {
 
 std::vector<std::string> ReportFiles::List() const {
     std::vector<std::pair<fs::file_time_type, std::string>> found;
-    std::error_code ignored; // there may be no such folder
+    std::error_code ignored; // the folder might not exist
     for (const auto& entry : fs::directory_iterator(Folder(), ignored)) {
         std::string name = entry.path().filename();
         if (name.starts_with("report_") && name.ends_with(".json"))
@@ -40,7 +40,7 @@ std::vector<std::string> ReportFiles::List() const {
 
 bool ReportFiles::Take(const std::string& path) {
     if (Has(path)) return true;
-    std::error_code ignored; // the lock tells
+    std::error_code ignored; // then the lock fails too
     fs::create_directories(Folder(), ignored);
     auto [lock, isNew] = _locks.try_emplace(path, path + ".lock");
     if (lock->second.IsHeld()) return true;
@@ -62,7 +62,7 @@ void ReportFiles::KeepPrivate(const std::string& path, const std::string& text) 
     if (auto lock = _locks.find(path); lock != _locks.end()) lock->second.Append(text + "\n");
 }
 
-// Another game that starts moves the log away or replaces it. This second name stays with it.
+// Another game can move the log away or replace it when it starts. This hard link still leads to it.
 void ReportFiles::KeepLog(const std::string& path) {
     if (LogFileDescriptor() < 0) return;
     std::string open = fmt::format("/proc/self/fd/{}", LogFileDescriptor());

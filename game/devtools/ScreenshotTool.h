@@ -12,6 +12,6 @@ protected:
 private:
     void Capture() const;
 
-    int superSize = 1; // so many times the screen's pixels each way
+    int superSize = 1; // this many times the screen's pixels each way
     float delay = 0;
 };

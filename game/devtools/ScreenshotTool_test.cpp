@@ -10,7 +10,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("F11 keeps what the screen shows") {
+TEST_CASE("F11 saves a picture of the screen") {
     TemporaryFolder folder{"screenshots"};
     Peer peer({.name = "player", .dataFolder = folder.path});
     Peer::Scope scope(peer);

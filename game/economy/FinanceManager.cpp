@@ -95,7 +95,7 @@ bool FinanceManager::Debit(uint64_t player, int amount, const std::string& name,
                            bool notifyClient) {
     SERVER_ONLY(false);
     if (amount <= 0) return true;
-    if (SaveManager::LoadInProgress()) return false; // the account is about to be another
+    if (SaveManager::LoadInProgress()) return false; // the account is about to be replaced
     PlayerAccount* account = GetOrCreateAccount(player, name);
     if (!account || account->balance < amount) return false;
     account->balance -= amount;
@@ -112,7 +112,7 @@ int FinanceManager::ServerTransfer(uint64_t from, uint64_t to, int cents, const 
     PlayerAccount* sender = GetOrCreateAccount(from, fromName);
     PlayerAccount* receiver = GetOrCreateAccount(to, toName);
     if (!sender || !receiver) return 0;
-    // What the receiver has no room for stays with the sender.
+    // Whatever the receiver has no room for stays with the sender.
     int moved = std::min({cents, sender->balance, INT32_MAX - std::max(0, receiver->balance)});
     if (moved <= 0) return 0;
     sender->balance -= moved;
@@ -160,7 +160,7 @@ void FinanceManager::TargetTransactionOccurred(Connection&, int signedAmount, st
     OnTransaction().Raise(signedAmount, reason, deferred);
 }
 
-// Only whole dollars are counted: the cents wait for the player's next income.
+// Only whole dollars are counted; the cents wait for the player's next income.
 void FinanceManager::ServerAddEarningsStat(uint64_t player, int cents) {
     int64_t total = int64_t(cents) + _earningsCentsCarry[player];
     _earningsCentsCarry[player] = int(total % 100);
@@ -169,7 +169,7 @@ void FinanceManager::ServerAddEarningsStat(uint64_t player, int cents) {
         Achievements::ServerAddStat(controller->Owner(), "DOLLARS_EARNED", int(total / 100));
 }
 
-// Players may look at the accounts of those who are in the session. Asking never makes or renames one.
+// Players can look at the accounts of everyone in the session. Asking never creates or renames one.
 void FinanceManager::CmdRequestAccount(Connection& sender, uint64_t player) {
     PlayerController* controller = GameManager::GetPlayerControllerFromSteamId(player);
     const PlayerAccount* account = controller ? GetAccount(player) : nullptr;
@@ -207,7 +207,7 @@ void FinanceManager::LoadSaveData(const FinanceSaveData& data) {
         if (account.steamId == 0) continue;
         PlayerAccount& now = _accounts[account.steamId] = account;
         const PlayerAccount* known = before.Find(account.steamId);
-        if (!now.key && known) now.key = known->key; // he came after that night
+        if (!now.key && known) now.key = known->key; // the player joined after that night
     }
     _globalShopSpending = data.globalShopSpending;
     LogInfo("[FinanceManager] Loaded {} accounts, globalShopSpending={}", _accounts.Size(),

@@ -1,7 +1,7 @@
-// The crew's money: an account for each player who was ever in this world. Only the server holds them, and
-// nothing else changes a balance. Players read their own from their PlayerController.
+// The crew's money: an account for each player who was ever in this world. Only the server has them, and nothing else
+// changes a balance. Players read their own from their PlayerController.
 //
-// Amounts are cents. A reason is the key of a text, "Reason_Deposit_Payout", or a packed one.
+// Amounts are in cents. A reason is a text's key, "Reason_Deposit_Payout", or a packed text.
 //
 //     if (!FinanceManager::Debit(player.steamId, price, player.steamName, "Reason_Vending_Pill")) Refuse();
 #pragma once
@@ -17,16 +17,16 @@ class FinanceManager : public NetworkComponent {
 public:
     static FinanceManager* Instance();
 
-    // On the server. A player whose id is not known yet, 0, has no account and can pay nothing.
+    // On the server. A player whose id isn't known yet (0) has no account and can't pay for anything.
     static PlayerAccount* GetOrCreateAccount(uint64_t player, const std::string& name);
     static const PlayerAccount* GetAccount(uint64_t player);
     static void Credit(uint64_t player, int amount, const std::string& name, const std::string& reason,
                        bool notifyClient = true);
     static bool Debit(uint64_t player, int amount, const std::string& name, const std::string& reason,
-                      bool notifyClient = true); // false when the balance does not suffice
+                      bool notifyClient = true); // false if the balance is too low
     static int ServerTransfer(uint64_t from, uint64_t to, int cents, const std::string& fromName,
-                              const std::string& toName); // how much was moved: all there is, at most
-    // Tells a player of a change that was made without notice.
+                              const std::string& toName); // returns what was moved, at most the whole balance
+    // Tells a player about a change that was made without notice.
     static void ServerNotifyClient(uint64_t player, int signedAmount, const std::string& reason);
     static void AddShopSpending(int amount);
     static int GetGlobalShopSpending();
@@ -34,10 +34,10 @@ public:
     static Event<>& ServerOnBalanceMoved();                                 // after a transfer
     static Event<uint64_t, int, const std::string&>& ServerOnTransaction(); // player, signed amount, reason
 
-    // On the player's own peer: signed amount, reason, and whether the balance has changed long before.
+    // On the player's own peer: signed amount, reason, and whether the balance changed long before.
     static Event<int, const std::string&, bool>& OnTransaction();
 
-    // Asks the server for the account of someone in the session; the answer comes as an event.
+    // Asks the server for the account of somebody in the session; the answer comes as an event.
     void CmdRequestAccount(Connection& sender, uint64_t player);
     static Event<const PlayerAccount&>& OnAccountReceived();
 
@@ -62,5 +62,5 @@ private:
     int _startingBalance = 2000;
     OrderedMap<uint64_t, PlayerAccount> _accounts;
     int _globalShopSpending = 0;
-    OrderedMap<uint64_t, int> _earningsCentsCarry; // what is missing to a whole dollar, for the statistics
+    OrderedMap<uint64_t, int> _earningsCentsCarry; // cents towards the next whole dollar, for the statistics
 };

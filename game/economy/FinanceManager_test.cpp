@@ -32,7 +32,7 @@ TEST_CASE("credits, debits and transfers over a bad line add up to the cent") {
                                                       notices.push_back({amount, reason, deferred});
                                                   });
     });
-    int listed = 0; // what the server's listeners heard of the guest
+    int listed = 0; // what the server's listeners were told about the guest
     crew.Host().Do([&] {
         FinanceManager::ServerOnTransaction().AddStatic(&listed,
                                                         [&](uint64_t player, int amount, const std::string&) {
@@ -60,7 +60,7 @@ TEST_CASE("credits, debits and transfers over a bad line add up to the cent") {
                                           false},
                                          {-500, "Reason_Break_SleepAid", true}});
 
-    // Others may look at the accounts of those who are here, and make none by asking.
+    // Others can look at the accounts of those who are here, but asking creates none.
     std::vector<PlayerAccount> seen;
     guest.Do([&] {
         FinanceManager::OnAccountReceived().AddStatic(
@@ -90,7 +90,7 @@ TEST_CASE("money has a limit, and nobody without an id has any") {
     });
 }
 
-TEST_CASE("a saved world's accounts come back, the later of two entries counts") {
+TEST_CASE("a saved world's accounts come back, and the later of two entries counts") {
     PlayerCrew crew(1);
     PlayerController& player = *crew.Host().Player();
     crew.Host().Do([&] {

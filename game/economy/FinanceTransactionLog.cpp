@@ -24,11 +24,11 @@ COMPONENT_CLASS(FinanceTransactionLog) {
 }
 
 namespace {
-constexpr size_t MostWaiting = 100; // entries; the balance is right in the end also without the others
+constexpr size_t MostWaiting = 100; // entries; without the rest, the balance still ends up right
 
 float EaseOutCubic(float p) { return 1 - (1 - p) * (1 - p) * (1 - p); }
 
-// Calls `step` with the share of the time that has passed, in each frame until it has all passed.
+// Calls `step` in each frame with the share of the time that has passed, until it reaches 1.
 Routine Animate(float seconds, std::function<void(float share)> step) {
     for (float elapsed = 0; elapsed < seconds;) {
         co_await NextFrame{};
@@ -90,7 +90,7 @@ void FinanceTransactionLog::Update() {
     _lastSynced = synced;
 
     if (_entries.IsRunning()) return;
-    if (!_queue.empty()) { // entries add up from what stands there: it waits for the screen with them
+    if (!_queue.empty()) { // entries add up from the amount on show, so it waits for the screen with them
         if (_dayVisible == true) _entries = StartRoutine(ShowEntries());
         return;
     }
@@ -98,7 +98,7 @@ void FinanceTransactionLog::Update() {
     if (Time::Unscaled() - _quietSince >= double(_reconcileDelay)) StartRoll(synced);
 }
 
-// It belongs to what is on the screen while the crew works.
+// Money is shown along with everything else on the screen while the crew works.
 void FinanceTransactionLog::UpdateDayGroup() {
     bool wanted = Day::IsWorkHudShown();
     float alpha = wanted ? 1 : 0;

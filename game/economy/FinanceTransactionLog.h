@@ -1,8 +1,8 @@
-// The local player's money on the screen: the balance, which rolls to its new value, and under it each
-// transaction with its reason. It shows what the server publishes and changes nothing.
+// The local player's money on the screen: the balance, which rolls to its new value, and below it each transaction with
+// its reason. It shows what the server publishes and changes nothing.
 //
-// Notices come with a transaction, the balance perhaps later; so entries add up by themselves. When all is
-// quiet, the readout settles on the published balance.
+// Notices come with a transaction, and the balance might come later, so entries are added up here. After a while
+// without any, the readout settles on the published balance.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -28,7 +28,7 @@ private:
     struct Transaction {
         int amount;
         std::string reason;
-        bool deferred; // the balance has changed long before
+        bool deferred; // the balance changed long before
     };
 
     std::string MissingPart() const;
@@ -65,8 +65,8 @@ private:
 
     std::deque<Transaction> _queue;
     Ref<PlayerController> _controller;
-    bool _known = false;         // whose balance, and that there is one
-    int _shown = 0, _target = 0; // what is written, and where it rolls to
+    bool _known = false;         // there is a player, and so a balance
+    int _shown = 0, _target = 0; // the amount on show, and the one it rolls to
     int _lastSynced = 0;         // as published
     double _quietSince = 0;
     RoutineHandle _entries, _roll;

@@ -1,4 +1,4 @@
-// The readout of the player's money. With EGGSHIFT_PICTURES=FOLDER a picture stays there.
+// The readout of the player's money. EGGSHIFT_PICTURES=FOLDER keeps a picture there.
 #include "game/economy/FinanceTransactionLog.h"
 
 #include "engine/objects/GameObject.h"
@@ -22,7 +22,7 @@ TEST_CASE("the balance rolls to what was published, with an entry for each trans
     crew.Run(1);
     CHECK(textOf("Balance") == "$20.00");
 
-    // Three at once come one after the other, each quickly while others wait.
+    // Three at once come one after another, each of them shorter while others wait.
     host.Do([&] {
         FinanceManager::Credit(id, 12345, "", "Reason_Deposit_Payout");
         FinanceManager::Debit(id, 2000, "", "Reason_Vending_Pill");
@@ -38,7 +38,7 @@ TEST_CASE("the balance rolls to what was published, with an entry for each trans
     crew.Run(4);
     CHECK(textOf("Balance") == "$126.45");
 
-    // One whose sum was charged before, as at night: it counts once.
+    // One whose amount was charged before, as at night, counts once.
     host.Do([&] {
         FinanceManager::Debit(id, 500, "", "Reason_Break_SleepAid", false);
         FinanceManager::ServerNotifyClient(id, -500, "Reason_Break_SleepAid");
@@ -48,7 +48,7 @@ TEST_CASE("the balance rolls to what was published, with an entry for each trans
     CHECK(textOf("Balance") == "$121.45");
     crew.Run(2);
 
-    // While the readout is away, what was paid waits for it, and counts once.
+    // While the readout is hidden, payments wait for it, and count once.
     auto setPhase = [&](bool isDay) {
         host.Do([&] {
             isDay ? BreakManager::ServerReportLobbyDoor(true) : BreakManager::Instance()->ResetToStartOfDay();
@@ -65,7 +65,7 @@ TEST_CASE("the balance rolls to what was published, with an entry for each trans
     crew.Run(6);
     CHECK(textOf("Balance") == "$121.45");
 
-    // And one that nobody told of.
+    // And one without a notice.
     host.Do([&] { FinanceManager::Debit(id, 45, "", "Reason_Break_SleepAid", false); });
     crew.Run(2);
     CHECK(textOf("Balance") == "$121.00");

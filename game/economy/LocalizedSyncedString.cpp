@@ -9,7 +9,7 @@ constexpr std::string_view MoneyPrefix = "¤", KeyPrefix = "@";
 
 namespace LocalizedSyncedString {
 
-// A player may be called "¤100000". Without its mark the name is just a name.
+// A player might be called "¤100000". Without its mark, the name is just a name.
 Argument::Argument(std::string_view text) : packed(text) {
     std::erase(packed, Separator);
     while (packed.starts_with(MoneyPrefix) || packed.starts_with(KeyPrefix))
@@ -30,7 +30,7 @@ std::string Pack(std::string_view key, std::span<const Argument> arguments) {
 std::string Localize(std::string_view packed) {
     size_t separator = packed.find(Separator);
     std::string_view key = packed.substr(0, separator);
-    constexpr size_t MostArguments = 16; // far more than any text has, but a host may send anything
+    constexpr size_t MostArguments = 16; // far more than any text has, but a host can send anything
     std::vector<FormatArgument> arguments;
     while (separator != packed.npos && arguments.size() < MostArguments) {
         packed.remove_prefix(separator + 1);

@@ -7,8 +7,8 @@ struct PlayerAccount {
     uint64_t steamId = 0; // of the player, see PlayerController
     std::string displayName;
     int balance = 0;
-    int totalIncome = 0, totalExpenses = 0; // transfers count for neither
-    std::optional<std::string> key; // whose it is, see PlayerProof; none: the first that comes will do
+    int totalIncome = 0, totalExpenses = 0; // transfers count towards neither
+    std::optional<std::string> key; // whose it is, see PlayerProof; unset: anyone's, until somebody claims it
     RECORD(PlayerAccount);
 };
 

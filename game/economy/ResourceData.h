@@ -12,6 +12,6 @@ struct ResourceData {
     std::shared_ptr<Sprite> icon;
     Sound collectSound; // when it falls into a bucket
 
-    static const ResourceData* Find(ResourceType type); // none for what has no price
+    static const ResourceData* Find(ResourceType type); // null for types without a price
     RECORD(ResourceData);
 };

@@ -29,7 +29,7 @@ bool ResourcePricing::IsBoosted(ResourceType type) { return s_boost->active && s
 
 int ResourcePricing::Apply(ResourceType type, int cents) {
     if (!IsBoosted(type)) return cents;
-    constexpr float Most = 1e18f; // that the next step can hold
+    constexpr float Most = 1e18f; // the most that the next step can hold
     return Money::Limit(int64_t(Clamp(Round(s_boost->multiplier * float(cents)), -Most, Most)));
 }
 

@@ -1,4 +1,4 @@
-// Today's prices: a shortage makes one resource worth more. Every peer knows it; the server pays by it.
+// Today's prices: a shortage makes one resource worth more. Every peer knows them, and the server pays by them.
 //
 //     int paid = ResourcePricing::Apply(type, base);
 //     if (paid > 0) ResourcePricing::ServerRecordSold(type);

@@ -1,4 +1,4 @@
-// Spares the shadows of a light, whatever its template says.
+// Switches off a light's shadows, whatever its template says.
 #pragma once
 
 #include "engine/objects/Component.h"

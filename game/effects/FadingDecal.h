@@ -1,4 +1,4 @@
-// A mark that fades and then removes its object by itself.
+// A mark that fades and then removes its own object.
 #pragma once
 
 #include "engine/objects/Component.h"

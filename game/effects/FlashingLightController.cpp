@@ -8,7 +8,7 @@
 DESCRIBE_RECORD(FlashingLightController::Preset, name, cycleSpeed, step, duration)
 COMPONENT_CLASS(FlashingLightController) { FIELDS(renderers, cycleSpeedProperty, stepProperty, idle); }
 
-// Bulbs stand so far apart, in any direction; each has its place in the round.
+// Bulbs are this far apart in any direction, and each has its turn in the round.
 static const Shader s_lights("FlashingLights", R"glsl(
 uniform vec4 _BaseColor = vec4(1, 0.8, 0.4, 1);
 uniform float _CycleSpeed = 1;

@@ -1,5 +1,5 @@
-// The running lights of a machine: a material with the shader "FlashingLights", whose pace and pattern change
-// with what the machine does.
+// A machine's running lights: a material with the shader "FlashingLights", whose pace and pattern change with what the
+// machine is doing.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -17,7 +17,7 @@ public:
         std::string name;
         float cycleSpeed = 1; // rounds a second
         float step = 0.5f;    // of a round, between neighbours
-        float duration = 0;   // seconds until it idles again; 0: until told
+        float duration = 0;   // seconds until it idles again; 0: until another preset plays
         RECORD(Preset);
     };
 

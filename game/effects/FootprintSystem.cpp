@@ -13,7 +13,7 @@ COMPONENT_CLASS(FootprintSurface) {}
 
 static PeerLocal<Ref<FootprintSystem>> s_instance;
 
-// Damp dirt: darker than what it lies on, and uneven.
+// Damp dirt: uneven, and darker than the ground below.
 static const Shader s_footprint("Footprint", R"glsl(
 uniform vec4 _BaseColor = vec4(0.10, 0.085, 0.07, 0.42);
 

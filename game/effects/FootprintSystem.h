@@ -1,4 +1,4 @@
-// Keeps the prints that soles leave: flat particles on what has a FootprintSurface.
+// Keeps the prints of soles: flat particles on anything that has a FootprintSurface.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -13,7 +13,7 @@ class FootprintSystem : public Component {
 public:
     Ref<ParticleSystem> particles;
     float surfaceOffset = 0.01f;
-    float maxCameraDistance = 30; // of prints that are made
+    float maxCameraDistance = 30; // farther away, no prints are made
 
     static FootprintSystem* Instance();
     void Stamp(const RaycastHit& ground, Vector3 facing);
@@ -23,7 +23,7 @@ protected:
     void OnDestroy() override;
 };
 
-// Marks a collider's object as soft or dusty enough.
+// Marks its collider's object as soft or dusty enough for footprints.
 class FootprintSurface : public Component {
     COMPONENT(FootprintSurface, Component);
 };

@@ -1,4 +1,4 @@
-// What one kind of strike shows and sounds like: content/Effects/Hits.
+// What one kind of strike looks and sounds like: content/Effects/Hits.
 //
 //     {"particles": ["Effects/ShellHit"], "decals": ["Effects/ShellCracks"], "sound": "SoundFX/Strikes/StrikeShell"}
 #pragma once
@@ -6,7 +6,7 @@
 #include "game/audio/SoundFX.h"
 
 struct HitEffectProfile {
-    // How the tool is thrown back in the hands: most do that to blows that did nothing.
+    // How the tool jumps back in the hands, usually after blows that did nothing.
     struct Recoil {
         Vector3 position, rotation; // degrees
         float seconds = 0.3f;

@@ -84,7 +84,7 @@ void HitEffectsManager::EvictOldestIfOverCap(Pool& pool) {
     placed.pop_front();
 }
 
-// An active one, made anew when none is idle.
+// Returns an active one, and makes it if none is idle.
 template <class T>
 GameObject* HitEffectsManager::Take(Pool& pool, const GameObject& original) {
     if (pool.shown == MostShown) return nullptr;

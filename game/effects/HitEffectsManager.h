@@ -1,10 +1,10 @@
-// Shows strikes on this peer: particles that fly off, marks that stay for a while. One in a scene; everything
+// Shows strikes on this peer: particles that fly off, marks that stay for a while. There is one per scene. Everything
 // it shows comes from pools, one for each template.
 //
 //     if (HitEffectsManager* effects = HitEffectsManager::Instance())
 //         effects->PlayProfile(profile, hit.point, hit.normal);
 //
-// The profile's sound is the caller's to play.
+// The caller plays the profile's sound.
 #pragma once
 
 #include "engine/base/OrderedMap.h"
@@ -20,16 +20,16 @@ class HitEffectsManager : public Component {
 
 public:
     static constexpr size_t MaxPoolSize = 32; // idle ones that a pool keeps
-    static constexpr size_t MostShown = 200;  // at once, of one template: more begin when others have played
+    static constexpr size_t MostShown = 200;  // at once, of one template; any more are refused
     static constexpr int FallbackDecalCap = 30;
 
-    static HitEffectsManager* Instance(); // none in scenes without one
+    static HitEffectsManager* Instance(); // null in scenes without one
 
     void PlayProfile(const HitEffectProfile* profile, Vector3 point, Vector3 normal);
-    // These give none without a template, or when too many are shown already.
+    // These return null without a template, or when too many are already shown.
     GameObject* Play(const GameObject* effect, Vector3 point, Vector3 normal);
     GameObject* PlayDecal(const GameObject* decal, Vector3 point, Vector3 normal);
-    void RemoveDecals(const Bounds& from); // what they were on is no longer there
+    void RemoveDecals(const Bounds& from); // because what they were on is gone
 
 protected:
     void Awake() override;

@@ -1,4 +1,4 @@
-// Strikes the place before it again and again, so that a scene can have a profile looked at and listened to.
+// Strikes the place in front of it again and again, to show how a profile looks and sounds.
 #pragma once
 
 #include "engine/objects/Component.h"

@@ -27,7 +27,7 @@ struct Studio {
 };
 }
 
-TEST_CASE("effects of strikes come from a pool, face the surface, and go back when they have played") {
+TEST_CASE("effects of strikes come from a pool, face the surface, and go back when they have finished") {
     Studio studio;
     const GameObject* dust = Assets::LoadTemplate("Effects/ConcreteDust");
     GameObject* first = studio.effects.Play(dust, {1, 2, 3}, {0, 0, -1});
@@ -45,7 +45,7 @@ TEST_CASE("effects of strikes come from a pool, face the surface, and go back wh
     CHECK(!again->Get<ParticleSystem>()->particles.empty());
     CHECK(!studio.effects.Play(nullptr, {}, {}));
 
-    // Whoever asks for them without end gets so many, and then more when those have played.
+    // Requests without end get only so many, and then more when those have finished.
     studio.Run(2);
     for (size_t i = 0; i < HitEffectsManager::MostShown; ++i) CHECK(studio.effects.Play(dust, {}, {}));
     CHECK(!studio.effects.Play(dust, {}, {}));
@@ -80,7 +80,7 @@ TEST_CASE("marks stay, fade, and make room for newer ones") {
     CHECK(studio.Shown() == 0);
 }
 
-TEST_CASE("what is struck squashes along the blow and comes to rest") {
+TEST_CASE("a struck object squashes along the blow and comes to rest") {
     Studio studio;
     GameObject& lump = GameObject::Create("lump");
     lump.transform.SetLocalScale({2, 2, 2});
@@ -90,7 +90,7 @@ TEST_CASE("what is struck squashes along the blow and comes to rest") {
     CHECK(lump.transform.LocalScale() == Vector3(2, 2, 2));
     wobble.Impulse({0, 5, 0}, 100);
     studio.Run(0.04f);
-    CHECK(lump.transform.LocalScale().y == doctest::Approx(0.8f)); // no more than it may
+    CHECK(lump.transform.LocalScale().y == doctest::Approx(0.8f)); // the most that is allowed
     CHECK(lump.transform.LocalScale().x == doctest::Approx(3.2f));
     studio.Run(5);
     CHECK(Distance(lump.transform.LocalScale(), {2, 2, 2}) < 0.01f);

@@ -7,7 +7,7 @@
 
 COMPONENT_CLASS(HoverOutlineTarget) { FIELDS(renderers); }
 
-// Marks, mist and screens are no part of it.
+// Marks, mist and screens aren't part of it.
 static bool HasShape(const Renderer& renderer) {
     return renderer.GetClass().Is(MeshRenderer::StaticClass()) ||
            renderer.GetClass().Is(SkinnedMeshRenderer::StaticClass());

@@ -1,4 +1,4 @@
-// What is drawn round while a player aims at the object. Whatever can be picked up or used puts one on itself:
+// What gets an outline while a player aims at the object. Anything that can be picked up or used adds one to itself:
 //
 //     HoverOutlineTarget::EnsureOn(gameObject);
 #pragma once
@@ -16,7 +16,7 @@ public:
     std::vector<Ref<Renderer>> renderers; // empty: all on the object and below it
 
     static void EnsureOn(GameObject& root); // unless it or a child has one
-    void RefreshRenderers();                // after the object has got another shape
+    void RefreshRenderers();                // after the object's shape has changed
 
 protected:
     void Awake() override;

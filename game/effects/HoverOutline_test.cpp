@@ -7,7 +7,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("what a player aims at is outlined while it is there to be seen") {
+TEST_CASE("what a player aims at is outlined as long as it can be seen") {
     Peer peer{{}};
     Peer::Scope scope(peer);
     GameObject &tool = GameObject::Create("tool"), &grip = GameObject::Create("grip", &tool.transform);

@@ -16,7 +16,7 @@ void JiggleWobble::Awake() {
                      Target().gameObject.name, other->gameObject.name, gameObject.name);
 }
 
-// What is struck along an axis gets shorter there, and thicker by half as much on both sides.
+// A blow along an axis makes the object shorter there, and half as much thicker along the other two.
 void JiggleWobble::Impulse(Vector3 worldDirection, float strength) {
     if (worldDirection.SqrLength() < 1e-6f) return;
     Vector3 way = Target().ToLocalDirection(worldDirection.Normalized());

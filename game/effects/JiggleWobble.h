@@ -8,7 +8,7 @@ class JiggleWobble : public Component {
     COMPONENT(JiggleWobble, Component);
 
 public:
-    Ref<GameObject> target; // whose scale wobbles; none: its own object's
+    Ref<GameObject> target; // whose scale wobbles; null: its own object's
     float stiffness = 260, damping = 7;
     float impactAmount = 0.3f;
     float maxDeform = 0.6f; // the largest change of an axis, as a share of it

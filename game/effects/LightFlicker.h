@@ -1,4 +1,4 @@
-// Lets a light burn unsteadily.
+// Makes a light burn unsteadily.
 #pragma once
 
 #include "engine/objects/Component.h"

@@ -36,7 +36,7 @@ struct LyingShadows {
     }
 
     void Refresh() {
-        constexpr size_t patience = 60; // pictures until the ground under what lies still is looked at again
+        constexpr size_t patience = 60; // frames between looks at the ground under a thing at rest
         turn = (turn + 1) % patience;
         swarm.poses.clear();
         Vector3 low = Vector3::One() * 1e9f, high = -low;
@@ -109,7 +109,7 @@ void LyingShadow::LookBelow() {
         return;
     _strength = strength * Clamp01(1 - (floor.distance - height) / fadeHeight);
 
-    // How far it spreads on the ground: as much as a plank that has the same covariance there.
+    // How far it spreads on the ground: as far as a plank with the same covariance there.
     auto inMesh = [&](Vector3 way) {
         return Vector3(Dot(_seenAt.columns[0].Xyz(), way), Dot(_seenAt.columns[1].Xyz(), way),
                        Dot(_seenAt.columns[2].Xyz(), way));

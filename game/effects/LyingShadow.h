@@ -1,5 +1,5 @@
-// A soft shadow under something that lies about and may be picked up: a tool, a piece of shell. It takes the thing's
-// own shape, whichever way that lies, and all of them are drawn at once, so thousands may lie there.
+// A soft shadow under something that is lying around and can be picked up: a tool, a piece of shell. It takes the
+// thing's own shape, however it lies. All shadows are drawn at once, so there can be thousands.
 #pragma once
 
 #include "engine/math/Matrix.h"
@@ -23,10 +23,10 @@ private:
     void LookBelow();
 
     Ref<Renderer> _thing;
-    const Mesh* _weighed = nullptr; // of which these tell how its surface spreads:
+    const Mesh* _weighed = nullptr; // for which these say how its surface spreads:
     Vector3 _middle, _spread[3];    // the mean, and the rows of the covariance
 
-    Matrix4 _seenAt; // where it was at the last look
+    Matrix4 _seenAt; // where it was when last looked at
     InstancePose _pose;
     float _strength = 0;
     size_t _index = 0; // among all

@@ -5,7 +5,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("a shadow lies along a thing on the floor, and goes with it") {
+TEST_CASE("a shadow lies along a thing on the floor, and moves with it") {
     Studio studio;
     if (!studio.Open()) return;
     studio.camera.transform.SetPosition({0, 4, 0});

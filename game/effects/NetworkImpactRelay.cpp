@@ -37,7 +37,7 @@ bool NetworkImpactRelay::IsDue(float interval) {
     return true;
 }
 
-// A modified client may tell of thousands. Those of a true one may come a little closer together than they left.
+// A modified client can report thousands. Honest ones can arrive a little closer together than they were sent.
 void NetworkImpactRelay::CmdRelayImpact(Vector3 point, Vector3 normal, Vector3 relativeVelocity) {
     if (!IsDue(minIntervalBetweenSends / 2)) return;
     Send<&NetworkImpactRelay::RpcPlayImpact>(point, normal, relativeVelocity);

@@ -1,5 +1,5 @@
-// Lets all peers see and hear a networked body's collisions. Only the peer that moves the body feels them; it
-// tells the others, and each queues the same collision with its own effects.
+// Lets all peers see and hear a networked body's collisions. Only the peer that moves the body feels them; it tells the
+// others, and each of them queues the same collision with its own effects.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
@@ -16,7 +16,7 @@ class NetworkImpactRelay : public NetworkComponent, public ContactListener {
 
 public:
     float minIntervalBetweenSends = 0.05f; // seconds
-    float minRelativeVelocity = 0.25f;     // of collisions worth telling
+    float minRelativeVelocity = 0.25f;     // collisions below it aren't sent
     float remoteHitLookupRadius = 0.25f;   // in which a peer looks for what was hit
 
     bool IsPhysicsOwner() const;

@@ -39,7 +39,7 @@ TEST_CASE("all peers see the dust of a body that only one of them moves") {
     for (size_t i = 0; i < 3; ++i) CHECK(dust(i) == 1);
 }
 
-TEST_CASE("things sound by what they fall on") {
+TEST_CASE("things sound according to what they fall on") {
     SmallWorld world;
     auto& effects = GameObject::Create("effects").Add<TaggedImpactEffects>();
     effects.usualSurface = Assets::Load<ImpactMaterial>("Effects/Surfaces/Concrete");

@@ -1,5 +1,5 @@
-// A mark that a strike leaves, from a pool. Each time it is placed it turns and sizes itself anew, stays for a
-// while, fades, and goes back.
+// A strike's mark, from a pool. Each time it is placed it picks a new angle and size, stays for a while, fades, and
+// goes back.
 #pragma once
 
 #include "engine/objects/Component.h"

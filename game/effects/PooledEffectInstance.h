@@ -1,4 +1,4 @@
-// On an effect that comes from a pool: gives it back when it has played.
+// On an effect from a pool: gives it back when it has finished.
 #pragma once
 
 #include "engine/objects/Component.h"

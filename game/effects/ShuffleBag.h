@@ -7,7 +7,7 @@
 #include <utility>
 #include <vector>
 
-// What was dealt last doesn't come next, unless it also lies at the other end.
+// Whatever was dealt last doesn't come next, unless it is also at the other end.
 template <class T>
 void ShuffleBag(std::vector<T>& bag, const T& lastDealt) {
     Shuffle(bag, Peer::Current().GetRandom());

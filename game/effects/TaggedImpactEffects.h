@@ -1,4 +1,4 @@
-// Effects of collisions that know by HitSurfaceTags what the facility and the egg are made of.
+// Collision effects that use HitSurfaceTags to tell what the facility and the egg are made of.
 #pragma once
 
 #include "engine/effects/ImpactEffects.h"

@@ -1,4 +1,4 @@
-// A lamp that is switched: its lights, and the glow of its glass. While it is on it flickers now and then, by a
+// A lamp that can be switched: its lights, and the glow of its glass. While it is on it flickers now and then, by a
 // clock and a seed that all peers share, so that everybody sees it go dark at the same moment.
 //
 //     lamp->flickerSeed = NetId();
@@ -28,7 +28,7 @@ public:
     float emissionIntensity = 2;
     std::string emissionColorProperty = "_EmissionColor", emissionKeyword = "_EMISSION";
 
-    // One stretch of `flickerWindow` seconds in so many has a flicker, made of short blinks.
+    // This share of all stretches of `flickerWindow` seconds has a flicker, made of short blinks.
     float flickerChance = 0.18f, flickerWindow = 9;
     Vector2 flickerDurationRange{0.12f, 0.45f};
     float flickerBlinkLength = 0.045f, flickerDarkBias = 0.45f;
@@ -38,8 +38,8 @@ public:
     uint32_t flickerSeed = 0;
 
     void SetOn(bool on);
-    bool IsOn() const { return _on; } // also while it flickers
-    // Goes dark more and more often in the seconds before that time of GameTime; 0: it lives.
+    bool IsOn() const { return _on; } // even while it flickers
+    // Goes dark more and more often in the seconds before that GameTime; 0: it isn't dying.
     void SetDying(double deadline, float leadSeconds);
     void SetSputtering(bool sputtering) { _sputtering = sputtering; }
 

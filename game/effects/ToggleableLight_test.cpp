@@ -9,7 +9,7 @@
 
 namespace {
 
-// A lamp that keeps a record of when it was dark.
+// A lamp, with a record of when it was dark.
 struct Room {
     Peer peer{{}};
     Peer::Scope scope{peer};
@@ -41,7 +41,7 @@ double ShareOfDark(const std::string& seen) {
 }
 }
 
-TEST_CASE("a lamp flickers alike for everybody, and dies as it was told") {
+TEST_CASE("a lamp flickers alike for everybody, and dies when it should") {
     Room room(7), other(7), third(8);
     CHECK(ShareOfDark(room.Watch(1)) == 1); // until it is switched on
     CHECK(other.Watch(1).size() == 25);

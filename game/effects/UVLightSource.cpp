@@ -60,7 +60,7 @@ void UVLightSource::OnEnable() { s_lights->active.push_back(this); }
 
 void UVLightSource::OnDisable() { std::erase(s_lights->active, this); }
 
-// Tells all shaders where they shine.
+// Tells all shaders where the lights shine.
 void UVLightSource::Push() {
     std::vector<Vector4> places(MaxLights), directions(MaxLights), params(MaxLights);
     size_t count = 0;

@@ -1,5 +1,5 @@
-// A spot light that brings out what is written in ink that only ultraviolet light shows: materials with the
-// shader "UVInk". Up to four shine at once.
+// A spot light that brings out writing in ultraviolet ink: materials with the shader "UVInk". Up to four can shine at
+// once.
 #pragma once
 
 #include "engine/objects/Component.h"

@@ -1,5 +1,5 @@
 // Robots work for hours, with as much to do as a busy crew leaves them. None may get stuck or lost, and what they bring
-// is paid. EGGSHIFT_HOURS lets them work for longer, EGGSHIFT_SEED differently.
+// must be paid for. EGGSHIFT_HOURS makes them work longer, EGGSHIFT_SEED changes the course of events.
 #include "engine/math/Random.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/facility/BadgeReader.h"
@@ -54,7 +54,7 @@ TEST_CASE("five robots keep up with a busy crew" * doctest::test_suite("fleet-da
                                            {way.x, random.Float(0, 3), way.y}, {}, {}, 0);
                 ++dropped;
             }
-            if (random.Value() < 0.01f) // somebody builds round the egg
+            if (random.Value() < 0.01f) // somebody builds around the egg
                 GameObject::Find<ScaffoldSync>()->ServerPlacePreBuilt(
                     PieceType::Pole, {random.Int(5, 13), 0, random.Int(5, 13)}, 0, nullptr);
             if (random.Value() < 0.02f) // and comes by with a wrench

@@ -6,7 +6,7 @@
 
 namespace {
 
-// All robots are at work: collectors fill buckets, drones bring them to the machine.
+// All robots are working: collectors fill buckets, drones bring them to the machine.
 void Robots(benchmark::State& state) {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();

@@ -34,8 +34,8 @@ std::pair<int, int> FlightGrid::FindEnds(Vector3 from, Vector3 to, int clearance
     if (start < 0) return {-1, -1};
     int goal = FindFree(to, clearance, radius, region[size_t(start)]);
     if (goal >= 0) return {start, goal};
-    goal = FindFree(to, clearance, radius);                   // as near as it gets
-    if (goal >= 0 && start != Index(Clamped(CellAt(from)))) { // beside a wall it may leave to either side
+    goal = FindFree(to, clearance, radius);                   // as near as possible
+    if (goal >= 0 && start != Index(Clamped(CellAt(from)))) { // beside a wall, it can leave on either side
         int other = FindFree(from, clearance, voxelSize, region[size_t(goal)]);
         if (other >= 0) start = other;
     }

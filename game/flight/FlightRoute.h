@@ -11,12 +11,12 @@ public:
     float Length() const { return _length; }
     void Clear() { *this = {}; }
 
-    // A new route goes on from where the old one's leader was, if it leads through there.
+    // A new route continues from where the old one's leader was, if it leads through there.
     void Set(std::vector<Vector3> points, Vector3 drone);
     Vector3 At(float distance) const;
     float Project(Vector3 place) const; // how far along the route its nearest point is
 
-    // The leader speeds up, brakes for the end, and waits for the drone. Gives the place to follow.
+    // The leader speeds up, brakes for the end, and waits for the drone. Returns the place to follow.
     Vector3 Lead(Vector3 drone, float topSpeed, float acceleration, float leash, float seconds);
     bool IsAtEnd() const { return _leader >= _length - 0.001f; }
     void Stop() { _leaderSpeed = 0; }

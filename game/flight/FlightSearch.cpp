@@ -10,10 +10,10 @@ namespace {
 struct Step {
     Vector3Int way;
     float length;
-    int faces; // through which it leads, as bits: −x, +x, −y, +y, −z, +z
+    int faces; // that it passes through, as bits: −x, +x, −y, +y, −z, +z
 };
 
-// To the 26 cubes around one.
+// To the 26 cubes around a cube.
 const std::array<Step, 26>& Steps() {
     static const auto steps = [] {
         std::array<Step, 26> all;
@@ -63,7 +63,7 @@ bool FlightSearch::FindPath(const FlightGrid& grid, const FlightStyle& style, Ve
 
 // The search
 
-// Through a narrow doorway the way is found from one side much sooner than from the other.
+// Through a narrow doorway, a search from one side can find the way much sooner than one from the other.
 bool FlightSearch::Search(int start, int goal, bool& reached) {
     std::vector<int> partial;
     for (int limit : {_style->maxSearchNodes / 4, _style->maxSearchNodes}) {
@@ -72,7 +72,7 @@ bool FlightSearch::Search(int start, int goal, bool& reached) {
         partial = _cells;
         bool isShutIn = _open.empty();
         reached = Run(goal, start, limit);
-        if (reached) return true; // its cubes lead from the start to the goal already
+        if (reached) return true; // its cubes already lead from the start to the goal
         _cells = partial;
         if (isShutIn || _open.empty()) break; // no way at all
     }
@@ -80,7 +80,7 @@ bool FlightSearch::Search(int start, int goal, bool& reached) {
     return _cells.size() > 1;
 }
 
-// Gives the cubes from the goal, or the nearest one to it, back to the start.
+// Finds the cubes from the goal, or the nearest one to it, back to the start.
 bool FlightSearch::Run(int start, int goal, int maxNodes) {
     _cost.resize(_grid->Count());
     _cameFrom.resize(_grid->Count());
@@ -99,7 +99,7 @@ bool FlightSearch::Run(int start, int goal, int maxNodes) {
         std::pop_heap(_open.begin(), _open.end());
         auto [priority, cell] = _open.back();
         _open.pop_back();
-        if (Priority(cell, goal) < priority) continue; // a better way there came first
+        if (Priority(cell, goal) < priority) continue; // there was already a better way there
         ++count;
         float distance = Estimate(_grid->Cell(cell), end);
         if (distance < nearest) nearest = distance, best = cell;

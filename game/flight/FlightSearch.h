@@ -13,14 +13,14 @@ struct FlightStyle {
     float heuristicWeight = 1.6f;      // above 1: quicker, but not always the best route
     int maxSearchNodes = 8000;
     int smoothPasses = 2;
-    float snapSearchRadius = 4; // for starts and goals that lie in a wall
+    float snapSearchRadius = 4; // for starts and goals inside a wall
     RECORD(FlightStyle);
 };
 
 class FlightSearch {
 public:
-    // From the start to the goal, or, when that can't be reached, to the place nearest to it. False when there is
-    // no way at all. `clearanceBelow`: the air that the drone's load needs beneath it, in metres.
+    // From the start to the goal, or to the nearest place that can be reached. False if there is no way at all.
+    // `clearanceBelow` is the air that the drone's load needs below it, in metres.
     bool FindPath(const FlightGrid& grid, const FlightStyle& style, Vector3 from, Vector3 to,
                   std::vector<Vector3>& path, float clearanceBelow = 0);
 
@@ -45,7 +45,7 @@ private:
     const FlightStyle* _style = nullptr;
     int _clearance = 0; // in cubes
 
-    // For each cube, good while its stamp is that of the running search.
+    // For each cube, valid while its stamp is the running search's.
     std::vector<float> _cost;
     std::vector<int> _cameFrom, _stamp;
     int _search = 0;

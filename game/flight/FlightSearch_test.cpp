@@ -41,7 +41,7 @@ TEST_CASE("drones find their way through a doorway, or as near as they can get")
     CHECK(path.back() == to);
     CHECK(door.IsFree(door.CellAt(Passage(path))));
 
-    // What hangs below the drone needs air too.
+    // A load below the drone needs air too.
     CHECK(search.FindPath(door, style, from, to, path, 2.6f));
     CHECK(path.back() != to);
     CHECK(search.FindPath(door, style, from + Vector3{0, 2, 0}, to + Vector3{0, 2, 0}, path, 1.6f));
@@ -53,11 +53,11 @@ TEST_CASE("drones find their way through a doorway, or as near as they can get")
     CHECK_FALSE(search.FindPath(shut, style, {9.5f, 1.5f, 17.5f}, to, path));
     CHECK(path.empty());
 
-    // What lies at the wall is reached from its own side.
+    // A place at the wall is reached from its own side.
     CHECK(search.FindPath(shut, style, from, {10.2f, 1.5f, 12.5f}, path));
     CHECK(path.back() == Vector3{10.2f, 1.5f, 12.5f});
 
-    // Between the wall and a crate it leaves towards the side that leads on.
+    // Between the wall and a crate, the drone leaves on the side that leads on.
     FlightGrid crate = Hall({0, 0, 0}, {0, -1, -1});
     for (Vector3Int cell : {Vector3Int{9, 1, 12}, {9, 0, 12}}) crate.blocked[size_t(crate.Index(cell))] = 1;
     crate.Derive({}, crate.size);
@@ -67,7 +67,7 @@ TEST_CASE("drones find their way through a doorway, or as near as they can get")
     CHECK(search.FindPath(crate, style, {10.2f, 1.5f, 12.5f}, from, path));
     CHECK(path.back() == from);
 
-    // Behind the wall is only a corridor: from there the door is found sooner than from the hall.
+    // Behind the wall there is only a corridor, from which the door is found sooner than from the hall.
     for (int i = 0; i < int(door.Count()); ++i)
         if (door.Cell(i).x > 12) door.blocked[size_t(i)] = 1;
     door.Derive({}, door.size);

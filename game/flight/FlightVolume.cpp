@@ -24,7 +24,7 @@ void FlightVolume::Awake() {
     *s_instance = this;
 }
 
-// Looking at the building
+// Probing the building
 
 void FlightVolume::EnsureStarted() {
     if (std::exchange(_isStarted, true)) return;
@@ -106,7 +106,7 @@ void FlightVolume::Rebuild(const Bounds& region) {
     if (_isStarted) _changed.push_back(region);
 }
 
-// A frame later, when what was destroyed there is gone.
+// A frame later, when anything destroyed there is gone.
 void FlightVolume::Update() {
     if (!_isStarted) return;
     if (_isReady && !_changed.empty()) {
@@ -169,12 +169,12 @@ void FlightVolume::FindRegions() {
 }
 
 bool FlightVolume::CanReach(Vector3 from, Vector3 to) {
-    if (!IsReady()) return true; // nobody knows yet
+    if (!IsReady()) return true; // not known yet
     FindRegions();
     int start = _grid.FindEnds(from, to, 0, style.snapSearchRadius).first;
     if (start < 0) return false;
     uint16_t region = _grid.region[size_t(start)];
-    // The nearest free air may be behind a wall.
+    // The nearest free air might be behind a wall.
     return _grid.FindNear(to, style.snapSearchRadius, [&](Vector3Int cell) {
         return _grid.IsFree(cell) && _grid.region[size_t(_grid.Index(cell))] == region &&
                (cell == _grid.CellAt(to) || !Physics::Linecast(to, _grid.Center(cell), _walls));

@@ -1,6 +1,6 @@
-// The air that drones fly through, with all that stands in it. Nothing is looked at before a drone asks; then the
-// building is probed over many frames. The egg counts as solid, however much of it is gone. What is built or taken
-// down later is looked at again, and drones on their way plan anew. Doors count while they are shut.
+// The air that drones fly through, with everything in it. Nothing is probed until a drone asks; then the building is
+// probed over many frames. The egg counts as solid, however much of it is gone. Wherever something is built or taken
+// down later, the air is probed again, and drones on their way replan. Doors count while they are shut.
 #pragma once
 
 #include "engine/navigation/NavigationMesh.h"
@@ -16,17 +16,17 @@ class FlightVolume : public Component {
 public:
     static FlightVolume* Instance();
 
-    // The first question begins the look at the building. Until that is over nothing is free.
+    // The first call begins to probe the building. Until that is finished, nothing is free.
     bool IsReady();
-    int Version() const { return _version; } // grows when routes may have changed
+    int Version() const { return _version; } // grows when routes might have changed
     bool Contains(Vector3 world);
     bool IsFree(Vector3 world);
     bool IsInsideEggMask(Vector3 world);
     bool HasHeadroom(Vector3 world, float height); // open air above the place
-    bool CanReach(Vector3 from, Vector3 to);       // no wall or shut door is between
+    bool CanReach(Vector3 from, Vector3 to);       // no wall or shut door in between
     bool TryFindPath(Vector3 from, Vector3 to, std::vector<Vector3>& path, float clearanceBelow = 0);
     void Rebuild(const Bounds& region); // something there changes in this frame
-    void Restart();                     // everything may be different
+    void Restart();                     // everything might be different
 
 protected:
     void Awake() override;
@@ -52,11 +52,11 @@ private:
 
     FlightGrid _grid;
     FlightSearch _search;
-    std::vector<uint8_t> _eggSolid; // by cube; empty while nobody knows the egg's shape
+    std::vector<uint8_t> _eggSolid; // by cube; empty until the egg's shape is known
     uint32_t _obstacles = 0, _walls = 0;
-    std::vector<Bounds> _changed; // regions to look at again
+    std::vector<Bounds> _changed; // regions to probe again
     std::vector<NavigationVolume> _shutDoors;
     int _waysSeen = -1; // as of Navigation::Changes
     bool _isStarted = false, _isReady = false;
-    int _version = 0, _regionsOf = -1; // the version whose regions the grid knows
+    int _version = 0, _regionsOf = -1; // the version that the grid's regions are from
 };

@@ -4,7 +4,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("drones reach what stands at a wall, but not what is behind it") {
+TEST_CASE("drones reach things at a wall, but not things behind it") {
     PlayerCrew crew(1);
     crew.BeginShift();
     crew.RunUntil([&] { return crew.Host().Do([] { return FlightVolume::Instance()->IsReady(); }); }, 30);

@@ -19,7 +19,7 @@
 COMPONENT_CLASS(MultiInterfaceDiscovery) { FIELDS(_listenPort, _interval, _handshake); }
 COMPONENT_CLASS(LANDiscovery) { type.Requires<MultiInterfaceDiscovery>(); }
 
-// One program can send any number of datagrams, and tell of any number of games: neither may hold up the others.
+// A single program can send any number of datagrams and report any number of games. Neither must hold up the others.
 static constexpr int MostDatagramsInAFrame = 50;
 static constexpr size_t MostGames = 50;
 
@@ -111,18 +111,18 @@ void MultiInterfaceDiscovery::ReadResponses() {
             if (int64_t(reader.Fixed64()) != _handshake) continue;
             std::optional<Uri> uri = Uri::Parse(reader.Text());
             if (!uri) continue;
-            uri->host = datagram->address; // a host tells no name of its own
+            uri->host = datagram->address; // hosts don't send their own name
             OnServerFound.Raise({reader.VarInt(), *uri});
         } catch (const WireError&) {
-            // A stranger's datagram.
+            // From a stranger.
         }
     }
 }
 
 // The list of games
 
-// That of the first network; may be empty. The computer's name isn't asked for: on Debian it leads to the
-// computer itself, and elsewhere the answer may take many seconds.
+// The first network's address; can be empty. The computer's name isn't resolved, because on Debian it leads to the
+// computer itself, and elsewhere the answer can take many seconds.
 static std::string LocalAddress() {
     for (const NetworkInterface& interface : NetworkInterfaces())
         if (interface.isUp && !interface.isLoopback && !interface.addresses.empty())
@@ -159,7 +159,7 @@ void LANDiscovery::StartSearching() {
 }
 
 void LANDiscovery::StopSearching() {
-    if (_networkDiscovery->IsSearching()) _networkDiscovery->StopDiscovery(); // a host goes on answering
+    if (_networkDiscovery->IsSearching()) _networkDiscovery->StopDiscovery(); // a host keeps answering
 }
 
 void LANDiscovery::Found(const Response& response) {

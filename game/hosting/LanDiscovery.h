@@ -1,5 +1,5 @@
-// Finds hosted games in the local network, and lets this one be found. A search asks by broadcast every few
-// seconds; hosts answer with their address. Both datagrams begin with the same number, so that strangers' are
+// Finds games hosted on the local network, and lets this one be found. A search broadcasts a request every few
+// seconds, and hosts answer with their address. Both datagrams begin with the same number, so that strangers' are
 // ignored.
 #pragma once
 
@@ -18,7 +18,7 @@ public:
         int64_t serverId = 0;
         Uri uri; // with the address that the answer came from
 
-        bool HasAnswered() const { return serverId != 0; } // else it may be there or not
+        bool HasAnswered() const { return serverId != 0; } // otherwise it might not be there
         bool operator==(const Response&) const = default;
     };
 
@@ -28,7 +28,7 @@ public:
     bool IsSearching() const { return _client.IsOpen(); }
     bool IsAdvertising() const { return _server.IsOpen(); }
 
-    std::string broadcastAddress; // asked too, beside those of all interfaces
+    std::string broadcastAddress; // asked too, besides those of all interfaces
     Event<const Response&> OnServerFound;
 
 protected:
@@ -44,7 +44,7 @@ private:
 
     int _listenPort = 47777;
     float _interval = 3;
-    int64_t _handshake = 0x4567677368696674; // all builds that shall find each other have the same
+    int64_t _handshake = 0x4567677368696674; // builds need the same value to find each other
     int64_t _serverId = 0;
     double _nextRequest = 0;
     LanBroadcast _client, _server;
@@ -58,12 +58,12 @@ public:
 
     std::vector<Response> DiscoveredServers; // in the order in which they were first found
     Event<> OnServersUpdated;
-    static void Remember(const std::string& address); // each search begins with the last one
+    static void Remember(const std::string& address); // each search starts with the last one
 
     void StartSearching();
     void StopSearching();
     void JoinLAN(Response server);
-    void JoinFirst(); // that answers; who gets tired of waiting comes to the menu
+    void JoinFirst(); // joins the first that answers; players who get tired of waiting can return to the menu
     void HostLAN();
 
     // "192.168.1.255" for a machine at 192.168.1.37, whatever its netmask.
@@ -79,5 +79,5 @@ private:
     Routine Host();
 
     Ref<MultiInterfaceDiscovery> _networkDiscovery;
-    bool _isConnecting = false; // a host or join step runs; others are ignored
+    bool _isConnecting = false; // a host or join step is running; others are ignored
 };

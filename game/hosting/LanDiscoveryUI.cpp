@@ -21,15 +21,15 @@ void LANDiscoveryUI::OnDisable() {
     lanDiscovery->StopSearching();
 }
 
-// Joining ended the search. Who is back here did not get in.
+// Joining ended the search. If the player is back here, it failed.
 void LANDiscoveryUI::Update() {
-    if (std::exchange(_isOld, false)) UpdateServerList(); // once, however many answers came in this frame
+    if (std::exchange(_isOld, false)) UpdateServerList(); // once, however many answers arrived in this frame
     bool joins = LoadingScreen::Current().IsVisible();
     if (std::exchange(_joins, joins) && !joins && lanDiscovery) lanDiscovery->StartSearching();
 }
 
-// Servers answer again and again, and one may change what it says all the time. The buttons stay: one of them may be
-// pressed right now, and takes three hits.
+// Servers keep answering, and can change what they say at any time. The buttons are kept, as the player may be
+// hitting one right now, which takes three hits.
 void LANDiscoveryUI::UpdateServerList() {
     const std::vector<LANDiscovery::Response>& servers = lanDiscovery->DiscoveredServers;
     for (; _items.size() > servers.size(); _items.pop_back())

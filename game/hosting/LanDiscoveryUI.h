@@ -1,4 +1,4 @@
-// Shows the games in the local network as buttons that join them. It searches while it is open.
+// Shows the games on the local network as buttons that join them. It searches while it is open.
 #pragma once
 
 #include "engine/ui/layout/RectTransform.h"
@@ -8,9 +8,9 @@ class LANDiscoveryUI : public Component {
     COMPONENT(LANDiscoveryUI, Component);
 
 public:
-    Ref<LANDiscovery> lanDiscovery; // none: that of the network manager
+    Ref<LANDiscovery> lanDiscovery; // null: the network manager's
     Ref<RectTransform> serverItemHolder;
-    Ref<GameObject> serverItem; // a button with a label; it may wait in the holder, switched off
+    Ref<GameObject> serverItem; // a button with a label; can be in the holder, switched off
 
 protected:
     void OnEnable() override;

@@ -12,7 +12,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("games in the local network appear as buttons that join them") {
+TEST_CASE("games on the local network appear as buttons that join them") {
     Peer peer{{}};
     Peer::Scope scope(peer);
     peer.Start();
@@ -24,7 +24,7 @@ TEST_CASE("games in the local network appear as buttons that join them") {
         Instantiate(*Assets::LoadTemplate("Prefabs/Menus/LanGames"), &GameObject::Find<Canvas>()->transform);
 
     auto& search = *discovery.gameObject.Get<MultiInterfaceDiscovery>();
-    search.StopDiscovery(); // games that really run nearby stay out of this
+    search.StopDiscovery(); // ignores games that really run nearby
 
     auto buttons = [&] { return panel.GetAllInChildren<Button>(); };
     auto label = [&](int i) -> std::string {
@@ -41,7 +41,7 @@ TEST_CASE("games in the local network appear as buttons that join them") {
     CHECK(label(1) == "10.0.0.7");
 
     answer(1, "10.0.0.5");
-    CHECK(buttons()[1] == second); // so that a press on it isn't lost
+    CHECK(buttons()[1] == second); // so that hits on it aren't lost
     answer(1, "10.0.0.6");
     CHECK(label(0) == "10.0.0.6");
     CHECK(buttons()[1] == second);
@@ -53,16 +53,16 @@ TEST_CASE("games in the local network appear as buttons that join them") {
     peer.Frame(0.02);
     CHECK(log.find("Joining server at 10.0.0.7:7777") != log.npos);
     CHECK(!search.IsSearching());
-    LoadingScreen::Current().Hide(); // in vain
+    LoadingScreen::Current().Hide(); // the attempt failed
     peer.Frame(0.02);
     CHECK(search.IsSearching());
 
-    // One program may answer for any number of games: showing thousands would hang the menu.
+    // A single program can claim to host any number of games, and showing thousands would hang the menu.
     for (int i = 0; i < 200; ++i) search.OnServerFound.Raise({i, {"kcp", "10.0.0.5", 7777}});
     peer.Frame(0.02);
     CHECK(buttons().size() == 50);
 
-    LANDiscovery::Remember("friend.example:7778"); // where no broadcast leads
+    LANDiscovery::Remember("friend.example:7778"); // out of a broadcast's reach
     discovery.StartSearching();
     search.StopDiscovery();
     peer.Frame(0.02);

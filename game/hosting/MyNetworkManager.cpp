@@ -76,7 +76,7 @@ void MyNetworkManager::StartLanHost() {
         gameObject.Get<MultiInterfaceDiscovery>()->AdvertiseServer();
         return;
     }
-    // Nobody could join: better no game than one that waits for friends in vain.
+    // Nobody could join. No game is better than one that waits for friends in vain.
     StopHost();
     LoadingScreen::Current().ShowError("Error_PortInUse");
 }
@@ -111,7 +111,7 @@ void MyNetworkManager::OnStartServer() { SessionState::Current().serverStopping 
 void MyNetworkManager::OnServerSceneLoaded() {
     SessionHook::Run(SessionStep::ServerReset);
 
-    // The menu prepares the slot before it hosts; a host without the menu does it here.
+    // The menu prepares the slot before it hosts. A host without the menu does it here.
     SaveSlots& slots = SaveSlots::Current();
     if (!slots.handoffDone) {
         slots.startNewGame = slots.PrepareSlot(slots.selectedSlot);
@@ -147,7 +147,7 @@ void MyNetworkManager::OnStopServer() {
 // The client
 
 void MyNetworkManager::OnStartClient() {
-    // The host knows all this first-hand: its own client ignores what it hears.
+    // The host knows all this first-hand, so its own client ignores these messages.
     NetworkClient::OnMessage<WorldSeedMessage>(
         [](const WorldSeedMessage& message) {
             if (!NetworkServer::IsActive()) WorldSeed::Set(message.value, message.legacy);
@@ -170,8 +170,7 @@ void MyNetworkManager::OnStartClient() {
     ShowLoading();
 }
 
-// Once for each session: a host that named its scene again and again would close the menu with it each time, and nobody
-// could leave.
+// Once per session: a host that kept naming its scene would close the menu each time, so nobody could leave.
 bool MyNetworkManager::MayPlayIn(const std::string& scene) const {
     return scene == onlineScene && !NetworkClient::IsReady();
 }

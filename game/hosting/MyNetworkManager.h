@@ -1,8 +1,8 @@
-// The game's sessions: how one is hosted, joined and left. The steps stand in files of their own:
-//   MyNetworkManager.cpp          transports, hosting, the server's world once its scene has loaded
-//   MyNetworkManager_Join.cpp     the server's side of a join: admit, give a player, send the world
-//   MyNetworkManager_Load.cpp     the client's side: the loading screen until the player can play
-//   MyNetworkManager_Leave.cpp    reasons, kicks, the closed session, back to the menu, quitting
+// The game's sessions: how one is hosted, joined and left. The steps are in separate files:
+//   MyNetworkManager.cpp        transports, hosting, the server's world once its scene has loaded
+//   MyNetworkManager_Join.cpp   the server's side of a join: admit the client, create its player, send the world
+//   MyNetworkManager_Load.cpp   the client's side: the loading screen until the player can play
+//   MyNetworkManager_Leave.cpp  reasons, kicks, the closed session, back to the menu, quitting
 #pragma once
 
 #include "engine/net/NetworkManager.h"
@@ -20,37 +20,37 @@ class MyNetworkManager : public NetworkManager {
 public:
     static MyNetworkManager* Instance();
 
-    // By the names "kcp" (UDP) and "steam". Other names change nothing.
+    // Either "kcp" (UDP) or "steam". Other names are ignored.
     void SetTransport(std::string_view name);
     Transport* kcpTransport = nullptr;
-    Transport* steamTransport = nullptr;    // none on a machine without Steam
-    Transport* latencySimulation = nullptr; // slows kcp, to try out bad lines
+    Transport* steamTransport = nullptr;    // null on a machine without Steam
+    Transport* latencySimulation = nullptr; // slows kcp down, to try out bad connections
     bool simulateLatency = false;
-    // Steam vouches for its users: the address of a connection is the player's id.
+    // Steam vouches for its users: a connection's address is the player's id.
     bool ProvesIdentity() const { return steamTransport && transport == steamTransport; }
 
-    // A host without a screen has a client side, but nobody who plays: all four places are free.
+    // A host without a screen has a client side but no player, so all four places are free.
     bool hostPlays = true;
 
-    // Three ways to host: alone, for the local network, or for the members of a lobby. `Host` opens a lobby as
-    // the player's settings say, or hosts for the local network where Steam does not run.
+    // Three ways to host: alone, on the local network, or for the members of a lobby. `Host` opens a lobby according
+    // to the player's settings, or hosts on the local network if Steam isn't running.
     void Host();
     void StartOfflineHost();
     void StartLanHost();
-    bool StartSteamHost(); // false: nobody could join, and there is no session
+    bool StartSteamHost(); // false: nobody could join, so there is no session
     void Join(const std::string& address);
     void JoinSteamHost(const std::string& steamId);
-    static bool IsOfflineSession(); // hosted, and nobody can join
+    static bool IsOfflineSession(); // is hosting, but nobody can join
 
-    // Leaving. Reasons are keys of texts; the client that is left shows the last one it was told.
+    // Leaving. Reasons are keys of texts; a disconnected client shows the last one it received.
     static void SetDisconnectReason(std::string messageKey);
     void DisconnectWithReason(Connection& client, std::string messageKey);
     static bool ClosedToNewPlayers();
     static void SetClosedToNewPlayers(bool closed);
     static bool WasKicked(const Connection& client);
     static bool HasTooManyWaiting(const Connection& client); // at its address, accepted but not playing
-    static bool IsStoryOverFor(const Connection& client);    // a friend who lost the line still sees the end
-    static bool IsDead(const Connection& line);              // silent for longer than any player's program
+    static bool IsStoryOverFor(const Connection& client);    // disconnected friends can still see the end
+    static bool IsDead(const Connection& line);              // silent for longer than any running game
     void ServerKick(PlayerController* player);
     void ReturnToMenu();
     void QuitGame(float fadeSeconds);
@@ -93,11 +93,11 @@ private:
     Routine Quit(float seconds);
 
     bool hostOnStart = false;
-    float _disconnectReasonDelay = 1; // real seconds between a reason and the end of the connection
+    float _disconnectReasonDelay = 1; // real seconds between sending a reason and closing the connection
     float _worldSyncTimeout = 120;
 
     std::vector<std::pair<std::string, int>> _sceneLoadCounts;
     RoutineHandle _loadRoutine;
     bool _returningToMenu = false, _quitting = false;
-    double _exitPressed = 0; // when the player chose to go back to the menu
+    double _exitPressed = 0; // when the player chose to return to the menu
 };

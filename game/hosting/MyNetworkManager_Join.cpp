@@ -28,7 +28,7 @@ bool MyNetworkManager::HasTooManyWaiting(const Connection& client) {
 }
 
 Routine MyNetworkManager::EndUnlessItPlays(Ref<Connection> client) {
-    constexpr double Patience = 300; // slow computers take long to load
+    constexpr double Patience = 300; // slow computers take a long time to load
     double end = Time::Unscaled() + Patience;
     co_await Until{[&] { return !client || client->Player() || Time::Unscaled() > end; }};
     if (client && !client->Player()) client->Disconnect();
@@ -52,7 +52,7 @@ static bool HasLeftLobby(const Connection& client) {
 }
 
 bool MyNetworkManager::IsDead(const Connection& line) {
-    constexpr double Silence = 2; // seconds; a player's program says something many times a second
+    constexpr double Silence = 2; // seconds; a running game sends something many times a second
     return !line.IsLocal() && line.SilentFor() > Silence;
 }
 
@@ -60,7 +60,7 @@ Routine MyNetworkManager::SyncThenSpawn(Ref<Connection> client) {
     int id = client->id;
     co_await Until{[&] { return !client || !SaveManager::LoadInProgress(); }};
     if (!client || client->Player()) co_return;
-    // It may have been accepted long ago.
+    // It could have been accepted long ago.
     if (const char* reason = WasKicked(*client)     ? "Error_Kicked"
                              : ClosedToNewPlayers() ? "Error_GameClosed"
                                                     : nullptr) {
@@ -70,7 +70,7 @@ Routine MyNetworkManager::SyncThenSpawn(Ref<Connection> client) {
     }
     size_t players = GameManager::GetAllPlayerControllers().size();
     if (int(players) >= std::min(maxConnections, GameManager::MaxPlayers)) {
-        // One of them may be this player, whose program has crashed, or have left the lobby.
+        // One of them could be this same player after a crash, or somebody who has left the lobby.
         for (Ref<Connection> old : std::vector(NetworkServer::Connections())) {
             if (old == client || !IsDead(*old)) continue;
             if (old->address != client->address && !(ProvesIdentity() && HasLeftLobby(*old))) continue;
@@ -90,7 +90,7 @@ Routine MyNetworkManager::SyncThenSpawn(Ref<Connection> client) {
         NetworkServer::SetReady(*client);
     else
         NetworkServer::AddPlayer(*client, Instantiate(*playerTemplate));
-    if (client->IsLocal()) co_return; // the host has the world
+    if (client->IsLocal()) co_return; // the host already has the world
 
     constexpr size_t MostRemembered = 16;
     OrderedSet<std::string>& crew = SessionState::Current().crewAddresses;

@@ -17,7 +17,8 @@
 
 // Reasons
 
-// What is no key would be shown as it stands, over the whole screen: a stranger's host could write there what he likes.
+// Anything that isn't a key would be shown as it is, all over the screen, so a stranger's host could write anything
+// there.
 static bool IsErrorKey(const std::string& text) {
     constexpr size_t longest = 40;
     auto isLetter = [](char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_'; };
@@ -80,25 +81,25 @@ static const char* WhyNotConnected() {
 }
 
 void MyNetworkManager::OnServerDisconnect(Connection& client) {
-    // What the leaver held or owned stays in the world; the rest of its objects go with it.
+    // Items that the player held or owned stay in the world; their other objects are removed.
     if (!SessionState::Current().serverStopping && !client.IsLocal())
         NetworkItemSync::ServerReleaseAll(client);
     Super::OnServerDisconnect(client);
     if (!hostPlays && GameEndController::EndingUnderway()) StartRoutine(QuitUnlessSomebodyIsBack());
 }
 
-// Nobody else could join any more.
+// Nobody else can join any more.
 Routine MyNetworkManager::QuitUnlessSomebodyIsBack() {
     constexpr double Patience = 300;
-    co_await NextFrame{}; // who leaves is still there
+    co_await NextFrame{}; // the client that is leaving is still listed
     auto isDeserted = [] { return std::ranges::all_of(NetworkServer::Connections(), &Connection::IsLocal); };
     if (isDeserted() && GameEndController::Ending() == GameEnding::None) co_await RealSeconds{Patience};
     if (!isDeserted()) co_return;
-    LogInfo("[MyNetworkManager] The story is over, and all have left");
+    LogInfo("[MyNetworkManager] The story is over, and everyone has left");
     QuitGame(0);
 }
 
-// Who sees how the story ends sees all of it, also when the host has seen enough.
+// Players who see the end of the story see all of it, even when the host has seen enough.
 void MyNetworkManager::OnServerGone() {
     if (_loadRoutine.IsRunning() || !GameEndController::EndsAlone()) Super::OnServerGone();
 }
@@ -116,7 +117,7 @@ void MyNetworkManager::OnClientDisconnect() {
     std::string reason = std::exchange(SessionState::Current().disconnectReasonKey, "");
     SteamLobby* lobby = SteamLobby::Instance();
     if (lobby && lobby->currentLobbyID != 0) lobby->LeaveCurrentLobby();
-    if (_returningToMenu || _quitting) return; // the screen stays as it is until the menu is there
+    if (_returningToMenu || _quitting) return; // the screen stays as it is until the menu is ready
     if (isHost) return LoadingScreen::Current().Hide();
     if (reason.empty()) reason = wasLoading ? WhyNotConnected() : "Error_ConnectionLost";
     if (wasLoading) SteamLobby::NotifyConnectFailed(reason);
@@ -145,13 +146,13 @@ Routine MyNetworkManager::LeaveForMenu() {
     else
         StopClient();
     LogInfo("[MyNetworkManager] Stop returned (t={:.1f}s after Exit)", Time::Unscaled() - _exitPressed);
-    co_await NextFrame{}; // in which the menu's scene loads
+    co_await NextFrame{}; // the menu's scene loads in it
     LoadingScreen::Current().Hide();
     _returningToMenu = false;
 }
 
 void MyNetworkManager::OnDestroying() {
-    _quitting = true; // the program ends: the session's end is no error
+    _quitting = true; // the program is ending, so the session's end isn't an error
     Super::OnDestroying();
 }
 
@@ -163,7 +164,7 @@ void MyNetworkManager::QuitGame(float fadeSeconds) {
     StartRoutine(Quit(Max(fadeSeconds, 0.4f)));
 }
 
-// Whoever closes the window in a session leaves it first, so that the others hear why it ends.
+// Closing the window during a session first leaves it, so that the others are told why it ends.
 bool MyNetworkManager::AgreesToQuit() {
     if (_returningToMenu || !(NetworkServer::IsActive() || NetworkClient::IsActive())) return true;
     QuitGame(0);

@@ -1,5 +1,4 @@
-// The loading screen's bar: a first share for the scene, then the egg's generation, then the save or the
-// replays.
+// The loading screen's progress bar: first the scene, then the egg's generation, then the save or the replays.
 #include "game/hosting/MyNetworkManager.h"
 
 #include "engine/base/Log.h"
@@ -20,17 +19,18 @@ namespace {
 constexpr float SceneShare = 0.35f, GenerationShare = 0.65f;
 constexpr float StallWarning = 45, DownloadTimeout = 60; // seconds
 
-// What the client waits for, as one frame finds it.
+// What the client is waiting for, as of this frame.
 struct WorldProgress {
     bool initialized = true;
     float generation = 1;
     bool synced = true;
-    float sync = 1; // of what is least far
+    float sync = 1; // of the slowest part
     bool downloading = false;
     float shell = 0, terrain = 0;
 
     WorldProgress() {
-        // A joiner's scene sleeps until the server has sent the world. What still sleeps then is not in it.
+        // A joiner's scene sleeps until the server has sent the world. Anything still asleep after that isn't part of
+        // it.
         bool sleeps = !NetworkClient::IsReady();
         for (GeneratedPart* part : GameObject::FindAll<GeneratedPart>(sleeps)) {
             initialized &= part->IsInitialized();
@@ -49,7 +49,7 @@ struct WorldProgress {
     }
 };
 
-// For how long nothing has moved.
+// How long there has been no progress.
 struct Stalls {
     float sync = 0, bestSync = -1;
     float download = 0, lastDownload = -1;
@@ -64,7 +64,7 @@ struct Stalls {
     }
 };
 
-// Objects that were made here without the state that the server sent with them: a fault to look into.
+// Objects that were created here without the state that the server sent with them, which is a bug.
 void ReportUnappliedSpawns() {
     std::string lines;
     int count = 0;
@@ -80,7 +80,7 @@ void ReportUnappliedSpawns() {
 
 void MyNetworkManager::ShowLoading() {
     LoadingScreen& screen = LoadingScreen::Current();
-    // What ended the last session is no longer of interest.
+    // The reason why the last session ended no longer matters.
     if (!screen.IsVisible() || !screen.Error().empty()) screen.Show("Loading_Connecting");
     _loadRoutine.Stop();
     _loadRoutine = StartRoutine(ConnectLoadRoutine());
@@ -91,7 +91,7 @@ Routine MyNetworkManager::ConnectLoadRoutine() {
     bool isHost = NetworkServer::IsActive(), replaced = false;
     Stalls stalls;
 
-    // Stages only go forward, unless the server changes the scene. The host's own client begins in it.
+    // Stages only advance, unless the server changes the scene. The host's own client starts in World.
     enum Stage { Connecting, World, Entering, Syncing } stage = isHost ? World : Connecting;
     auto enter = [&](Stage next, const char* status) {
         if (next <= stage) return;
@@ -99,8 +99,9 @@ Routine MyNetworkManager::ConnectLoadRoutine() {
         screen.SetStatus(status);
     };
 
-    for (;; co_await NextFrame{}) { // until the client disconnects, at the latest
-        // A host may keep the line and never send its world: nobody must close the game to get away from it.
+    for (;; co_await NextFrame{}) { // at the latest until the client disconnects
+        // A host could keep the connection open and never send its world. Players must be able to leave without
+        // quitting.
         if (!isHost && Input::Current().WasPressed(Key::Escape)) {
             ReturnToMenu();
             co_return;
@@ -126,7 +127,7 @@ Routine MyNetworkManager::ConnectLoadRoutine() {
             if (playerIsHere && world.synced && world.initialized) break;
         }
 
-        // A download that stands still has failed. The host's own client has nothing to download.
+        // A stalled download has failed. The host's own client has nothing to download.
         if (stalls.download >= DownloadTimeout && !isHost) {
             LogError("[MyNetworkManager] egg download stalled for {}s (shell progress {:.2f}, terrain "
                      "progress {:.2f}), disconnecting",
@@ -145,7 +146,7 @@ Routine MyNetworkManager::ConnectLoadRoutine() {
     if (!isHost) ReportUnappliedSpawns();
 }
 
-// A part of the world by its class, which need not be there.
+// The state of a part of the world, found by its class, which doesn't have to exist.
 template <class Part>
 static std::string StateOf(const char* name, std::string (*describe)(const Part&)) {
     std::string state = "NOT FOUND";

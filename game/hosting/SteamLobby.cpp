@@ -30,7 +30,7 @@ PeerLocal<State> s_state;
 StartUp s_make(StartUp::HiddenObjects, "SteamLobby",
                [] { GameObject::Create("SteamLobby").Add<SteamLobby>(); });
 
-// The platform starts the game with "+connect_lobby" and an id when a friend's game is joined from outside.
+// When a friend's game is joined from outside, the platform starts the game with "+connect_lobby" and an id.
 uint64_t LobbyFromCommandLine() {
     const std::vector<std::string>& arguments = Peer::Current().options.arguments;
     for (size_t i = 0; i + 1 < arguments.size(); ++i)
@@ -42,7 +42,7 @@ uint64_t LobbyFromCommandLine() {
 bool IsInSession() { return NetworkServer::IsActive() || NetworkClient::IsActive(); }
 }
 
-// Who hears nothing from the host any more may come again before the line is known to be dead.
+// Players who get no answer from the host can join again before the connection is known to be dead.
 static bool IsLineSilent() {
     constexpr double silence = 2; // seconds
     return NetworkClient::IsConnected() && NetworkClient::Server().SilentFor() > silence;
@@ -140,12 +140,12 @@ Routine SteamLobby::StartAfterWarmup(std::function<void()> start) {
 void SteamLobby::OnGameLobbyJoinRequested(uint64_t lobby) {
     if (isConnecting) return;
     if (!IsInSession()) return JoinLobby(lobby);
-    if (lobby == currentLobbyID && !IsLineSilent()) return; // a host must not leave his own game for it
+    if (lobby == currentLobbyID && !IsLineSilent()) return; // hosts must not leave their own game for it
     StartRoutine(LeaveGameFor(lobby));
 }
 
-// Only for one that he can get into: when a host goes, the game is over for all. Who comes back to the same game has
-// his seat there.
+// Only for a game that the player can get into, as a host who leaves ends the game for everyone. Players who return
+// to the same game still have their seat there.
 Routine SteamLobby::LeaveGameFor(uint64_t lobby) {
     co_await AskForData(lobby);
     const char* refusal = nullptr;

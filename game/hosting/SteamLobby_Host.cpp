@@ -49,7 +49,7 @@ void SteamLobby::OnLobbyCreated(PlatformResult result, uint64_t lobby) {
                        : _creatingLobbyType == LobbyType::FriendsOnly ? "friends"
                                                                       : "invite");
     if (_currentLobbyPublic) {
-        steam.SetLobbyJoinable(lobby, false); // strangers wait until the world is there
+        steam.SetLobbyJoinable(lobby, false); // strangers wait until the world is ready
         StartRoutine(PublishPublicDetails(lobby));
     }
     StartRoutine(KeepRoomCurrent(lobby));

@@ -8,7 +8,7 @@
 #include "game/services/SteamManager.h"
 #include "game/session/Version.h"
 
-// What the lobby's data tells
+// The lobby's data
 
 void SteamLobby::JoinLobby(uint64_t lobby) {
     if (isConnecting) return;
@@ -87,7 +87,7 @@ static const char* EnterResponseMessageKey(LobbyEntry response) {
 void SteamLobby::OnLobbyEntered(uint64_t lobby, LobbyEntry response) {
     PlayersPlatform& steam = *SteamManager::Platform();
     if (lobby != _joiningLobby || !TakeSteamReply(AwaitedReply::LobbyEntered)) {
-        if (lobby != _abandonedJoin) return; // a host also enters its own
+        if (lobby != _abandonedJoin) return; // a host enters its own lobby too
         _abandonedJoin = 0;
         if (response == LobbyEntry::Success) steam.LeaveLobby(lobby);
         return LogWarning("SteamLobby: lobby join answered after giving up, ignored");

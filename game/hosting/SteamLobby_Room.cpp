@@ -1,5 +1,5 @@
-// While a peer hosts, the lobby's data is what others see of the session, and the platform itself lets in only whom
-// its seats and its door allow.
+// While a peer hosts, the lobby's data describes the session to others, and the platform itself enforces how many can
+// join, and who.
 #include "engine/data/Format.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Scene.h"
@@ -62,8 +62,8 @@ Routine SteamLobby::PublishPublicDetails(uint64_t lobby) {
     }
 }
 
-// Without those who have left the lobby. Their lines may not be known to be dead yet, and a full crew would be hidden
-// from the very one who wants to come back.
+// Without those who have left the lobby. Their connections might not be known to be dead yet, and a full crew would
+// be hidden from the very player who wants to come back.
 int SteamLobby::CountPlayers() const {
     return int(std::ranges::count_if(GameManager::GetAllPlayerControllers(), [&](PlayerController* player) {
         const Connection* client = player->Owner();
@@ -71,8 +71,8 @@ int SteamLobby::CountPlayers() const {
     }));
 }
 
-// Seats of those who play, and of those who have entered the lobby and are on their way. Who has left it holds none,
-// even if the line is not known to be dead yet.
+// Seats taken by players, and by lobby members who are still connecting. Those who have left the lobby hold none,
+// even if their connection isn't known to be dead yet.
 int SteamLobby::TakenSeats() {
     PlayersPlatform& steam = *SteamManager::Platform();
     std::vector<uint64_t> waiting = steam.LobbyMembers(currentLobbyID);
@@ -96,7 +96,7 @@ int SteamLobby::TakenSeats() {
     return taken;
 }
 
-// Who has lost the line may come back until the run has ended. Strangers are then turned away by the host.
+// Players who lost their connection can come back until the run has ended. The host then turns strangers away.
 bool SteamLobby::AwaitsFriend() const {
     return GameEndController::Ending() == GameEnding::None &&
            std::ranges::any_of(SessionState::Current().crewAddresses, [this](const std::string& address) {

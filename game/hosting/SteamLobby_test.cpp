@@ -1,4 +1,4 @@
-// Sessions of several peers that know each other only from the players' platform.
+// Sessions of several peers that only know each other through the players' platform.
 #include "engine/data/Json.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/testing/TestContent.h"
@@ -67,7 +67,7 @@ struct Friends {
 };
 }
 
-TEST_CASE("friends meet in a lobby, play, lose and find each other") {
+TEST_CASE("friends meet in a lobby, play, lose each other and meet again") {
     Friends friends(4);
     Gamer &host = friends[0], &invited = friends[1], &late = friends[3];
     uint64_t lobby = friends.Host(Visibility::Friends);
@@ -81,7 +81,7 @@ TEST_CASE("friends meet in a lobby, play, lose and find each other") {
     CHECK(friends.RunUntil([&] { return fromOutside.Players() == 4 && host.Players() == 4; }));
     CHECK(friends.ErrorOfJoining(late, lobby) == "Error_LobbyFull");
 
-    // Who goes leaves a seat for another.
+    // A player who leaves frees a seat for another.
     invited.Do([] { MyNetworkManager::Instance()->ReturnToMenu(); });
     CHECK(friends.RunUntil([&] { return host.Players() == 3; }));
     friends.Run(0.5);
@@ -89,7 +89,7 @@ TEST_CASE("friends meet in a lobby, play, lose and find each other") {
     CHECK(friends.ErrorOfJoining(late, lobby) == "");
     CHECK(friends.RunUntil([&] { return host.Players() == 4 && late.Players() == 4; }));
 
-    // Who is invited while playing goes back to the menu first.
+    // Players who are invited while playing return to the menu first.
     Gamer& other = friends[1];
     other.Do([] { SteamLobby::Instance()->HostLobby(Visibility::InviteOnly); });
     REQUIRE(friends.RunUntil([&] { return other.Players() == 1; }));
@@ -97,7 +97,7 @@ TEST_CASE("friends meet in a lobby, play, lose and find each other") {
     CHECK(friends.RunUntil([&] { return other.Players() == 2 && late.Players() == 2; }));
     CHECK(host.Players() == 3);
 
-    // But he stays when he could not get in there: a host would end his own game for nothing.
+    // But not if they couldn't get in there, as a host would end their own game for nothing.
     other.Do([] { MyNetworkManager::SetClosedToNewPlayers(true); });
     other.Platform().Invite(host.Id(), other.Lobby().currentLobbyID);
     friends.Run(2);
@@ -105,7 +105,7 @@ TEST_CASE("friends meet in a lobby, play, lose and find each other") {
     CHECK(host.log.find("Error_GameClosed") != std::string::npos);
     other.Do([] { MyNetworkManager::SetClosedToNewPlayers(false); });
 
-    // Also back into the same one, when its host has fallen silent.
+    // It also works for the same game, if its host has gone silent.
     late.Platform().CutLinks();
     friends.Run(3);
     other.Platform().Invite(late.Id(), other.Lobby().currentLobbyID);
@@ -113,7 +113,7 @@ TEST_CASE("friends meet in a lobby, play, lose and find each other") {
     CHECK(late.Players() == 2);
     CHECK(late.Do([] { return NetworkClient::Server().SilentFor() < 1; }));
 
-    friends[2].Platform().Invite(host.Id(), lobby); // where he is
+    friends[2].Platform().Invite(host.Id(), lobby); // where the host already is
     host.Platform().Invite(friends[2].Id(), lobby);
     friends.Run(1);
     CHECK(host.Players() == 3);
@@ -124,7 +124,7 @@ TEST_CASE("friends meet in a lobby, play, lose and find each other") {
     CHECK(friends.ErrorOfJoining(friends[2], lobby) == "Error_LobbyGone");
 }
 
-TEST_CASE("a cut line holds no seat: its player comes back, or another one takes it") {
+TEST_CASE("a cut connection holds no seat: its player comes back, or somebody else takes it") {
     Friends friends(5);
     Gamer &host = friends[0], &unlucky = friends[3], &other = friends[4];
     uint64_t lobby = friends.Host(Visibility::InviteOnly);
@@ -132,12 +132,12 @@ TEST_CASE("a cut line holds no seat: its player comes back, or another one takes
         host.Platform().Invite(friends[i].Id(), lobby);
         REQUIRE(friends.RunUntil([&] { return host.Players() == int(i) + 1; }));
     }
-    auto loseLine = [&] { // the host does not hear that he goes
+    auto loseLine = [&] { // the host isn't told that the player leaves
         unlucky.Platform().CutLinks();
         unlucky.Do([] { MyNetworkManager::Instance()->ReturnToMenu(); });
         friends.Run(3);
         CHECK(host.Players() == 4);
-        CHECK(host.Platform().LobbyData(lobby, "player_count") == "3"); // or his friends' list would hide it
+        CHECK(host.Platform().LobbyData(lobby, "player_count") == "3"); // or friends' lists would hide it
     };
     loseLine();
     CHECK(friends.ErrorOfJoining(unlucky, lobby) == "");
@@ -151,7 +151,7 @@ TEST_CASE("a cut line holds no seat: its player comes back, or another one takes
     CHECK(host.Players() == 4);
 }
 
-TEST_CASE("a session also goes over old-style packets") {
+TEST_CASE("a session also works over old-style packets") {
     Friends friends(3);
     for (auto& gamer : friends.all)
         gamer->Do([] { GameObject::Find<VessaSteamworks>()->UseNextGenSteamNetworking = false; });
@@ -171,13 +171,13 @@ TEST_CASE("nobody gets in against the host's will") {
     uint64_t lobby = friends.Host(Visibility::Friends);
     CHECK(friends.ErrorOfJoining(stranger, lobby) == "Error_InviteOnly");
 
-    // Nor past the lobby, by the host's id alone.
+    // Not even around the lobby, with just the host's id.
     stranger.Do([&] { MyNetworkManager::Instance()->JoinSteamHost(std::to_string(host.Id())); });
     CHECK(friends.RunUntil([&] { return stranger.Error() == "Error_ConnectFailed"; }));
     CHECK(host.log.find("who is not in the lobby") != std::string::npos);
     CHECK(host.Players() == 1);
 
-    // The door that the lobby's data tells of, each time with another reason.
+    // Refusals by the lobby's data, each for a different reason.
     struct {
         const char *key, *value, *error;
     } cases[] = {{"version", "another", "Error_VersionMismatch"},
@@ -199,7 +199,7 @@ TEST_CASE("nobody gets in against the host's will") {
     CHECK(friends.RunUntil([&] { return host.Players() == 2; }));
 }
 
-TEST_CASE("while the story ends, only who was there gets in again, and nobody after it") {
+TEST_CASE("while the story ends, only those who were there can get back in, and after that nobody") {
     Friends friends(3);
     Gamer &host = friends[0], &guest = friends[1], &stranger = friends[2];
     uint64_t lobby = friends.Host(Visibility::Friends);
@@ -223,7 +223,7 @@ TEST_CASE("while the story ends, only who was there gets in again, and nobody af
     CHECK(friends.ErrorOfJoining(guest, lobby) == "Error_StoryOver");
 }
 
-TEST_CASE("a host in front of which nobody sits has four places, and achieves nothing") {
+TEST_CASE("a host without a player has four places, and achieves nothing") {
     Friends friends(2);
     Gamer &host = friends[0], &guest = friends[1];
     host.Do([] {
@@ -239,7 +239,7 @@ TEST_CASE("a host in front of which nobody sits has four places, and achieves no
     CHECK(friends.RunUntil([&] { return guest.log.find("Unlocked BREACH") != std::string::npos; }, 2));
 }
 
-TEST_CASE("without the platform the game says so once, and plays alone") {
+TEST_CASE("without the platform the game says so once, and can be played alone") {
     Friends friends(0);
     Gamer alone({.content = friends.content.path, .menu = "Menu"});
     alone.Do([] { SteamLobby::Instance()->HostLobby(Visibility::Public); });
@@ -256,7 +256,7 @@ TEST_CASE("without the platform the game says so once, and plays alone") {
     CHECK(alone.log.find("Steam does not run here", said + 1) == std::string::npos);
 }
 
-TEST_CASE("who has entered a lobby holds a seat for a while, and the host can close the door") {
+TEST_CASE("lobby members hold a seat for a while, and the host can close the game") {
     Friends friends(1);
     Gamer& host = friends[0];
     uint64_t lobby = friends.Host(Visibility::Friends);
@@ -267,7 +267,7 @@ TEST_CASE("who has entered a lobby holds a seat for a while, and the host can cl
     CHECK(seats(2) == 4);
 
     Gamer idle(
-        {.platform = friends.folder.path, .content = friends.content.path}); // enters, and stays in the menu
+        {.platform = friends.folder.path, .content = friends.content.path}); // enters, but stays in the menu
     idle.Frame();
     idle.Do([&] { idle.Platform().JoinLobby(lobby); });
     CHECK(seats(4) == 4);
@@ -292,7 +292,7 @@ TEST_CASE("who has entered a lobby holds a seat for a while, and the host can cl
 }
 
 namespace {
-// It runs, but answers only when told to.
+// It is running, but only answers when told to.
 struct SlowPlatform : PlayersPlatform {
     std::string asked;
     bool Start() override { return true; }
@@ -331,13 +331,13 @@ TEST_CASE("answers that come too late are undone") {
 
     gamer.Do([] { SteamLobby::Instance()->JoinLobby(9); });
     CHECK(run(2.9) == "");
-    CHECK(run(1) == "join9 "); // its data did not come: the platform decides
+    CHECK(run(1) == "join9 "); // its data didn't arrive, so the platform decides
     run(30);
     CHECK(failures == "Error_HostFailed Error_JoinFailed ");
     gamer.Do([&] { platform.lobbyEntered.Raise(9, LobbyEntry::Success); });
     CHECK(run(1) == "leave9 ");
 
-    // The player gives up meanwhile.
+    // The player gives up in the meantime.
     gamer.Do([] { SteamLobby::Instance()->JoinLobby(9); });
     run(4);
     gamer.Do([&] {

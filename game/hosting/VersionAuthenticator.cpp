@@ -50,7 +50,7 @@ const char* VersionAuthenticator::RefusalFor(Connection& client, const std::stri
         return "Error_StoryOver";
     }
     if (MyNetworkManager::HasTooManyWaiting(client)) {
-        LogWarning("[VersionAuthenticator] refused connection {}: others from its address don't play yet",
+        LogWarning("[VersionAuthenticator] refused connection {}: others from its address aren't playing yet",
                    client.id);
         return "Error_LobbyFull";
     }

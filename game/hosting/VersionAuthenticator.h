@@ -1,5 +1,5 @@
-// Lets a client join when its version is the host's, unless it was kicked or the session is closed. A refused
-// client hears why before it is disconnected; an accepted one first learns the game mode.
+// Lets a client join if it has the host's version, unless it was kicked or the session is closed. A refused client is
+// told why before it is disconnected; an accepted one is first told the game mode.
 #pragma once
 
 #include "engine/net/Authenticator.h"
@@ -15,7 +15,7 @@ public:
     };
     struct VersionResponse {
         bool accepted = false;
-        std::optional<std::string> reasonKey; // none when accepted
+        std::optional<std::string> reasonKey; // empty if accepted
         RECORD(VersionResponse);
     };
     struct ModeMessage {
@@ -35,5 +35,5 @@ private:
     void OnVersionResponse(const VersionResponse& response);
     const char* RefusalFor(Connection& client, const std::string& version) const;
 
-    float _rejectDelay = 1; // real seconds between a refusal and the end of its connection
+    float _rejectDelay = 1; // real seconds between refusing a client and closing its connection
 };

@@ -1,5 +1,4 @@
-// Lets the letters of a text wave or tremble, types it, and replaces it by another one letter after letter. It runs on
-// real time.
+// Lets a text's letters wave or tremble, types it, and replaces it letter by letter. It runs on real time.
 #pragma once
 
 #include "engine/objects/Routine.h"
@@ -11,7 +10,7 @@ class AnimatedText : public Component {
 public:
     AnimatedText();
 
-    // Wavy letters bend, or move as a whole.
+    // Wavy letters bend; those of WavyCharacter move as a whole.
     enum AnimationType : uint8_t { None, Wavy, WavyCharacter, Shake };
     AnimationType type = None;
     float waveSpeed = 2, waveFrequency = 0.01f, waveHeight = 20; // radians, by unit or by character; units
@@ -20,9 +19,9 @@ public:
     // The old letters shrink away, then the new ones grow. A letter takes half of `duration` for each.
     void TransitionText(std::string text, float duration, float charDelay);
 
-    // Shows the text one letter after the other; at once without a time for each.
+    // Shows the text letter by letter, or at once if `secondsPerChar` is 0.
     void TypeIn(std::string text, float secondsPerChar);
-    void FinishTyping(); // whoever can't wait
+    void FinishTyping(); // for players who can't wait
     bool IsTyping() const { return _typing.IsRunning(); }
 
 protected:
@@ -35,7 +34,7 @@ private:
     void MoveLetters();
 
     UiText& _text;
-    std::function<float(int character)> _size; // of each letter, while they come or go
+    std::function<float(int character)> _size; // of each letter, during a transition
     RoutineHandle _transition, _typing;
 };
 ENUM(AnimatedText::AnimationType);

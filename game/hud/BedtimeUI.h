@@ -1,4 +1,4 @@
-// Tells whoever is still up after the bell how long it takes until the gas comes, and how many are in bed.
+// Tells players who are still up after the bell how long it takes until the gas comes, and how many are in bed.
 #pragma once
 
 #include "game/hud/SlidingPanel.h"
@@ -11,7 +11,7 @@ class BedtimeUI : public SlidingPanel {
 public:
     Ref<UiText> text;
 
-    static std::string Sleepers(); // how many are in bed; nothing for one who is alone
+    static std::string Sleepers(); // how many are in bed; empty for a player alone
 
 protected:
     void Update() override;

@@ -37,7 +37,7 @@ void BedtimeWaypoint::Update() {
     bed ? LeadTo(bed->Position(), "Way_OwnBed") : LeadTo(target->transform.Position(), target->labelKey);
 }
 
-// The mark stays until it is no longer needed, and so does the tip, with pauses.
+// The mark stays for as long as it is needed, and so does the tip, with pauses.
 void BedtimeWaypoint::LeadTo(Vector3 place, const std::string& labelKey) {
     if (!_goal) Tips::Explain(Tip);
     if (Tips::AreFree()) Tips::ShowRepeating(Tip, 2 * Tips::DisplaySeconds());

@@ -1,4 +1,4 @@
-// Leads players who are still about at bedtime to their quarters, and there to their own bed.
+// Leads players who are still up at bedtime to their quarters, and there to their own bed.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -26,5 +26,5 @@ private:
     void Clear();
 
     float _timer = 0;
-    std::optional<Vector3> _goal; // to which it leads now
+    std::optional<Vector3> _goal; // where it leads now
 };

@@ -1,5 +1,5 @@
-// The cards at the screen's left edge, one below the other: the work order, when the gas comes, what an event asks, when
-// the power returns, what a pill does. Beside a computer's screen they are as narrow as the room there.
+// The cards at the screen's left edge, one below the other: the work order, when the gas comes, what an event asks for,
+// when the power returns, what a pill does. Beside a computer's screen they are only as wide as the room there.
 #pragma once
 
 #include "engine/objects/Component.h"

@@ -1,4 +1,4 @@
-// The day and the time, while a day runs.
+// The day and the time, during a day.
 #pragma once
 
 #include "engine/ui/canvas/CanvasGroup.h"

@@ -1,5 +1,4 @@
-// Makes a text look as if somebody had written it by hand: each letter stands a little differently. The same text
-// always looks the same.
+// Makes a text look handwritten: each letter sits a little differently. The same text always looks the same.
 #pragma once
 
 #include "engine/ui/canvas/UiText.h"

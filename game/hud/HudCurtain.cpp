@@ -11,11 +11,11 @@
 
 static PeerLocal<std::array<bool, 4>> s_closed; // by owner
 
-// Who left in the midst of a cutscene had nobody to draw it open.
+// Whoever left during a cutscene had nobody to open it again.
 static SessionHook s_open(SessionStep::ClientStart, "HudCurtain", [] { *s_closed = {}; });
 
 void HudCurtain::Draw(Owner owner, bool closed) {
-    constexpr int SleepScreen = 100, TheMenu = 300; // lower canvases than the first tell of the game
+    constexpr int SleepScreen = 100, TheMenu = 300; // canvases below the first are about the game
     std::array<bool, 4>& isClosed = *s_closed;
     isClosed[owner] = closed;
     bool hidesAll = isClosed[Menu] || isClosed[Developer] || isClosed[Credits];

@@ -1,6 +1,6 @@
-// Hides what the screen tells of the game while something else has it: a menu, the credits, or a cutscene, in which
-// only the announcer's words stay; or as long as a developer likes. Closed eyes stay closed. Behind the menu, whatever
-// else fills the screen is hidden, too.
+// Hides what the screen shows about the game while something else has the screen: a menu, the credits, or a cutscene,
+// in which only the announcer's words stay. A developer can hide it for as long as they like. Closed eyes stay closed.
+// Behind the menu, everything else that fills the screen is hidden, too.
 #pragma once
 
 namespace HudCurtain {

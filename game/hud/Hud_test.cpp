@@ -42,11 +42,11 @@ std::string ShownTip(PlayingMember& member) {
 }
 }
 
-TEST_CASE("a tip comes once for each player of a world, a repeating one as often as it may") {
+TEST_CASE("a tip comes once for each player of a world, a repeating one as often as it can") {
     PlayerCrew crew(2);
     PlayingMember& member = crew[1];
     for (PlayingMember* each : {&crew.Host(), &member}) each->Stand({0, 0.05f, -16}, {0, 1, 0});
-    crew.Run(14); // whatever they were told in their rooms
+    crew.Run(14); // until the tips from their rooms are over
     auto show = [&](auto&& ask) {
         member.Do(ask);
         std::string shown;
@@ -64,17 +64,17 @@ TEST_CASE("a tip comes once for each player of a world, a repeating one as often
     crew.Run(10);
     CHECK(show(twice) == "Tip_ToolTooWeak");
     crew.Run(10);
-    CHECK(show(twice) == ""); // that was enough for this world
+    CHECK(show(twice) == ""); // that was the last time for this world
     member.Do([] { Tips::ResetSeen(); });
     crew.Run(0.5);
     CHECK(show(once) == "Tip_WrongTool");
 }
 
-TEST_CASE("whoever wakes for the first time is told how to get out of his room") {
+TEST_CASE("players who wake for the first time are told how to get out of their room") {
     PlayerCrew crew(1);
     crew.Run(1);
     crew.Host().Do([] { LoadingScreen::Current().Show("Loading_World"); });
-    crew.Run(12); // what is told behind it nobody reads
+    crew.Run(12); // nobody could read a tip behind it
     crew.Host().Do([] { LoadingScreen::Current().Hide(); });
     crew.Run(1);
     CHECK(ShownTip(crew.Host()) == "Tip_FirstSteps");
@@ -83,7 +83,7 @@ TEST_CASE("whoever wakes for the first time is told how to get out of his room")
             [] { return std::string(*GameObject::Find<TipPanel>()->label->gameObject.Get<UiText>()->text); });
     };
     CHECK(words().find("kb_w") != std::string::npos);
-    crew.Host().Press("buttonSouth"); // with the controls that one has
+    crew.Host().Press("buttonSouth"); // for the controls in use
     crew.Run(0.2);
     CHECK(words().find("left") != std::string::npos);
 }
@@ -141,7 +141,7 @@ TEST_CASE("a mark leads to its place, and goes when the player is there") {
     crew.Run(1);
     CHECK(!isShowing());
 
-    // A sticky one stays until it is done.
+    // A sticky mark stays until it is done.
     host.Do([&] { HudWaypoints::Show("there", start, {.arriveRadius = 3, .stickyUntilDone = true}); });
     crew.Run(1);
     CHECK(isShowing());
@@ -149,7 +149,7 @@ TEST_CASE("a mark leads to its place, and goes when the player is there") {
     CHECK(!isShowing());
 }
 
-TEST_CASE("who hears nothing from the host for a few seconds is told") {
+TEST_CASE("players who get nothing from the host for a few seconds are told") {
     PlayerCrew crew(2);
     PlayingMember& member = crew[1];
     auto warns = [&] {
@@ -162,7 +162,7 @@ TEST_CASE("who hears nothing from the host for a few seconds is told") {
     CHECK(warns());
 }
 
-TEST_CASE("a card over a tool tells what it is for, until the player looks away or takes it") {
+TEST_CASE("a card over a tool says what it is for, until the player looks away or takes it") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     host.BeginShift();
@@ -188,7 +188,7 @@ TEST_CASE("a card over a tool tells what it is for, until the player looks away 
     crew.Run(1);
     CHECK(read() != "Pickaxe");
 
-    // What one has no room for says so, also flat on the floor.
+    // A tool that doesn't fit in says so, even when it lies flat on the floor.
     Vector3 chisel = host.Do([&] {
         host.Body()->gameObject.Get<NetworkItemSync>()->ServerPutInPocket(GameObject::Find<Shovel>());
         return GameObject::Find<Chisel>()->transform.Position();
@@ -201,7 +201,7 @@ TEST_CASE("a card over a tool tells what it is for, until the player looks away 
     CHECK(ShownTip(host) == "Info_HandsFull");
     CHECK(host.Do([] { return HudWaypoints::IsShowing("satchel"); }));
 
-    // A satchel is put on, which needs no room.
+    // A satchel is put on, so it needs no room.
     Vector3 satchel = host.Do([] { return GameObject::Find<SatchelItem>()->transform.Position(); });
     host.Stand(satchel + Vector3(0.2f, 0, -0.9f), satchel);
     crew.Run(1);
@@ -212,7 +212,7 @@ TEST_CASE("a card over a tool tells what it is for, until the player looks away 
     }));
 }
 
-TEST_CASE("subtitles make room for the screen at which one sits") {
+TEST_CASE("subtitles make room for the screen that the player is sitting at") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     host.BeginShift();
@@ -249,7 +249,7 @@ TEST_CASE("marks beside each other leave room for their words") {
             HudWaypoints::Show(fmt::format("mark-{}", i), Vector3(0.2f * float(i), 1, 0),
                                {.labelKey = "Way_Deposit", .arriveRadius = 1});
     });
-    crew.Run(2); // they no longer draw the eye
+    crew.Run(2); // until they no longer draw attention
     std::vector<float> heights = host.Do([] {
         std::vector<float> found;
         for (UiText* words : GameObject::Find<HudWaypoints>()->gameObject.GetAllInChildren<UiText>())
@@ -262,7 +262,7 @@ TEST_CASE("marks beside each other leave room for their words") {
     for (size_t i = 1; i < Marks; ++i) CHECK(heights[i] - heights[i - 1] > 40);
 }
 
-TEST_CASE("an arrow to what stands before one points up, also for who looks at his feet") {
+TEST_CASE("an arrow to something ahead points up, even for players who look at their feet") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     host.BeginShift();
@@ -286,7 +286,7 @@ TEST_CASE("an arrow to what stands before one points up, also for who looks at h
     }
 }
 
-TEST_CASE("a mark hides nothing of what stands at its place") {
+TEST_CASE("a mark hides nothing at its place") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     host.BeginShift();
@@ -301,7 +301,7 @@ TEST_CASE("a mark hides nothing of what stands at its place") {
         const auto& marks = GameObject::Find<HudWaypoints>()->gameObject;
         std::string name = LocalizationManager::Get("Way_Chicken");
         for (const UiText* words : marks.GetAllInChildren<UiText>()) {
-            if (*words->text != name) continue; // there may be others
+            if (*words->text != name) continue; // there might be others
             const GameObject& mark = words->transform.Parent()->Parent()->gameObject;
             for (const Graphic* part : mark.GetAllInChildren<Graphic>()) {
                 Vector3 corners[4];
@@ -313,13 +313,13 @@ TEST_CASE("a mark hides nothing of what stands at its place") {
     });
 }
 
-TEST_CASE("who takes a bucket for the first time is told what it is for") {
+TEST_CASE("players who take a bucket for the first time are told what it is for") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     host.BeginShift();
     crew.Run(1);
     host.Do([] {
-        Tips::MarkSeenQuietly("Tip_Order_Peel"); // nothing else has anything to say
+        Tips::MarkSeenQuietly("Tip_Order_Peel"); // nothing else has a tip to show
         BreakManager::Clock()->SetTime(10, 0);
     });
     Vector3 bucket = host.Do([] { return GameObject::Find<Bucket>()->transform.Position(); });
@@ -327,11 +327,11 @@ TEST_CASE("who takes a bucket for the first time is told what it is for") {
     crew.Run(1);
     CHECK(ShownTip(host) != "Tip_Inventory"); // empty hands have nothing to put away
     host.Tap(Key::E);
-    crew.RunUntil([&] { return ShownTip(host) == "Tip_Bucket"; }, 5); // before all else
+    crew.RunUntil([&] { return ShownTip(host) == "Tip_Bucket"; }, 5); // before everything else
     crew.RunUntil([&] { return ShownTip(host) == "Tip_Inventory"; }, 30);
 }
 
-TEST_CASE("what an order asks for is told until it is done") {
+TEST_CASE("what an order asks for is shown until it is done") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     host.BeginShift();
@@ -359,7 +359,7 @@ TEST_CASE("a key that does nothing shakes the crosshair") {
     }
 }
 
-TEST_CASE("a board's cards fall until they say the word or the time") {
+TEST_CASE("a board's cards fall until they show the word or the time") {
     Peer peer({});
     Peer::Scope scope(peer);
     peer.Start();
@@ -372,13 +372,13 @@ TEST_CASE("a board's cards fall until they say the word or the time") {
     CHECK(board.Shown() == "0758");
     board.SetTimeHHMM(8, 1);
     run(0.08);
-    CHECK(board.Shown() != "0801"); // one after the other
+    CHECK(board.Shown() != "0801"); // one after another
     run(0.5);
     CHECK(board.Shown() == "0801");
     board.SetTimeMMSS(59);
     run(0.5);
     CHECK(board.Shown() == "0059");
-    board.ShowWord("ok-я"); // signs that no card has stay as they are
+    board.ShowWord("ok-я"); // characters that no card has stay as they are
     run(2);
     CHECK(board.Shown() == "OK59");
     board.ShowBlank();
@@ -386,7 +386,7 @@ TEST_CASE("a board's cards fall until they say the word or the time") {
     CHECK(board.Shown() == "    ");
 }
 
-TEST_CASE("a screen's layers come one after another, as much of them as should be seen") {
+TEST_CASE("a screen's layers come one after another, each up to its own opacity") {
     Peer peer({});
     Peer::Scope scope(peer);
     peer.Start();
@@ -403,7 +403,7 @@ TEST_CASE("a screen's layers come one after another, as much of them as should b
     fade.Snap(false);
     fade.SetPeak(fade.layers[2][0], 0.6f);
     CHECK(fade.FadeIn(2) == doctest::Approx(0.19f));
-    CHECK(fade.FadeIn() == doctest::Approx(0.38f)); // on its way already
+    CHECK(fade.FadeIn() == doctest::Approx(0.38f)); // already on its way
     run(0.07);
     CHECK(alpha(0) > alpha(1));
     CHECK(alpha(2) == 0);
@@ -421,7 +421,7 @@ TEST_CASE("a screen's layers come one after another, as much of them as should b
     CHECK_FALSE(fade.layers[0][0]->interactable);
 }
 
-TEST_CASE("handwriting gives each letter its own stand, always the same one") {
+TEST_CASE("handwriting places each letter differently, but always the same way") {
     Peer peer({});
     Peer::Scope scope(peer);
     peer.Start();

@@ -1,4 +1,4 @@
-// Shows the layers of a screen one after another, and hides them the other way round. Both tell how many seconds that
+// Shows the layers of a screen one after another, and hides them in reverse order. Both return how many seconds that
 // takes.
 #pragma once
 
@@ -11,7 +11,7 @@ class LayeredFade : public Component {
     COMPONENT(LayeredFade, Component);
 
 public:
-    std::vector<std::vector<Ref<CanvasGroup>>> layers; // in the order in which they come
+    std::vector<std::vector<Ref<CanvasGroup>>> layers; // in the order they appear
     float layerDuration = 0.2f, layerStagger = 0.09f;
     float outDuration = 0.2f, outStagger = 0.09f;
     bool ignoreTimeScale = true;
@@ -19,7 +19,7 @@ public:
     float FadeIn(float speedScale = 1) { return Run(true, speedScale); }
     float FadeOut(float speedScale = 1) { return Run(false, speedScale); }
     void Snap(bool visible);
-    void SetPeak(const Ref<CanvasGroup>& group, float alpha); // how much is seen of it when all is shown
+    void SetPeak(const Ref<CanvasGroup>& group, float alpha); // its opacity when fully shown
 
 protected:
     void Awake() override;

@@ -1,4 +1,4 @@
-// Tells a player who has heard nothing from the host for a while that the line is bad.
+// Tells players who have heard nothing from the host for a while that the line is bad.
 #pragma once
 
 #include "engine/objects/Component.h"

@@ -23,7 +23,7 @@ static StartUp s_make(StartUp::HiddenObjects, "LoadingOverlay", [] {
 
 void LoadingOverlay::Update() {
     LoadingScreen& screen = LoadingScreen::Current();
-    // The frame that loaded a scene was long, and would end the fading before it is seen.
+    // The frame that loaded a scene was long, and would finish the fade before anybody sees it.
     float step = Min(Time::UnscaledDelta(), 0.05f);
     Silence(screen.IsVisible());
     TakeInput(screen.IsVisible());
@@ -31,7 +31,7 @@ void LoadingOverlay::Update() {
     bool failed = screen.IsVisible() && !screen.Error().empty();
     _failedFor = failed ? _failedFor + step : 0;
     if (!screen.IsVisible()) return;
-    Screen::Hide(); // what lies under it rests
+    Screen::Hide(); // everything below it can rest
 
     if (_failedFor > errorDuration) screen.Hide();
     const std::string& key = failed ? screen.Error() : screen.Status();
@@ -46,13 +46,13 @@ void LoadingOverlay::Update() {
     barFill->fillAmount = Min(barFill->fillAmount + barSpeed * step, screen.Progress());
 }
 
-// Whoever goes on clicking must not hit what lies under it: a menu, where he might start or delete another world.
+// Further clicks must not hit anything below: in a menu, they might start or delete another world.
 void LoadingOverlay::TakeInput(bool take) const {
     group->blocksRaycasts = take;
     if (EventSystem* events = EventSystem::Current()) events->sendsNavigation = !take;
 }
 
-// Each scene brings its own world of sound.
+// Each scene has its own soundscape.
 void LoadingOverlay::Silence(bool silent) {
     constexpr float FadeOut = 0.25f, FadeIn = 0.6f;
     WorldAudioDucker* world = silent ? WorldAudioDucker::Instance() : nullptr;

@@ -1,4 +1,4 @@
-// The picture of the loading screen, over everything else.
+// The loading screen's picture, over everything else.
 #pragma once
 
 #include "engine/ui/canvas/UiImage.h"
@@ -15,10 +15,10 @@ public:
     Ref<CanvasGroup> group;
     Ref<LocalizedText> status;
     Ref<AnimatedText> message;
-    Ref<GameObject> spinner, bar; // gone when something failed
+    Ref<GameObject> spinner, bar; // hidden when something has failed
     Ref<UiImage> barFill;
     float fadeTime = 0.3f, barSpeed = 1.2f; // seconds; bars a second
-    float errorDuration = 3.5f;             // seconds until an error goes
+    float errorDuration = 3.5f;             // seconds until an error disappears
 
 protected:
     void Update() override;

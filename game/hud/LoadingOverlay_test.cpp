@@ -32,7 +32,7 @@ TEST_CASE("the loading screen covers the picture until the world is there, and s
     std::string message = screen.Message();
     screen.Show("Loading_World");
     CHECK(screen.Message() != message);
-    run(0.1); // its letters grow one after the other
+    run(0.1); // its letters grow one after another
     auto widthOf = [](const TextCharacter& letter) { return letter.corners[2].x - letter.corners[0].x; };
     const auto& letters = overlay.message->gameObject.Get<UiText>()->Letters().characters;
     CHECK(widthOf(letters.front()) > 1);

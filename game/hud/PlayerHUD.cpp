@@ -129,7 +129,7 @@ void PlayerHUD::ShowOnFoot(Player& player, PlayerItemHolder& holder) {
     Outline(_preview, item ? item->GetActionPreview() : nullptr);
 }
 
-// Tools feel for what they would meet, which is too dear for every frame.
+// Tools probe for what they would hit, which is too expensive for every frame.
 bool PlayerHUD::CanAct(const HeldItem* item) {
     constexpr double Interval = 0.1;
     if (_heldItem != item || Time::Now() >= _asksAgain) {

@@ -1,5 +1,5 @@
-// What the local player sees of its own doing: the crosshair, how far a throw is drawn back, an outline around what is
-// aimed at, and which keys do something now. It only reads.
+// What the local player sees of their own actions: the crosshair, how far a throw is drawn back, an outline around what
+// they aim at, and which keys do something now. It only reads.
 //
 //     PlayerHUD.cpp           the frame
 //     PlayerHUD_Prompts.cpp   the lines
@@ -19,7 +19,7 @@ class PlayerHUD : public Component {
 
 public:
     static PlayerHUD* Instance();
-    void SetCinematic(bool on) { _cinematic = on; } // fades all of it out, as while a scene plays
+    void SetCinematic(bool on) { _cinematic = on; } // fades it all out, as during a scene
 
     Ref<CanvasGroup> hudGroup;
     float cinematicFadeSeconds = 0.5f;
@@ -40,7 +40,7 @@ private:
     void ShowAtStation(Player& player, PlayerItemHolder& holder);
     void ShowOnFoot(Player& player, PlayerItemHolder& holder);
     void ShowNothing();
-    void ShakeCrosshair(double sinceVainKey); // so that each key has an answer
+    void ShakeCrosshair(double sinceVainKey); // so that each key gets a reaction
     void ShowThrowCharge(float charge);
     bool CanAct(const HeldItem* item);
     static void Outline(Ref<HoverOutlineTarget>& current, HoverOutlineTarget* next);

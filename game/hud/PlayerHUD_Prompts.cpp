@@ -1,4 +1,4 @@
-// Which keys do something now: with what is aimed at, with what is held, and at a station.
+// Which keys do something now: with the object aimed at, with the item in hand, and at a station.
 #include "engine/input/Input.h"
 #include "engine/objects/GameObject.h"
 #include "game/hud/PlayerHUD.h"

@@ -18,7 +18,7 @@ void ShiftBoard::Update() {
         order->TransitionText(text, 0.3f, 0.01f);
 }
 
-// The same in every language, as on such boards. Empty: nothing to tell.
+// The same in every language, as on real boards. Empty if there is nothing to show.
 std::string_view ShiftBoard::PhaseWord(int minute) const {
     switch (BreakManager::Phase()) {
     case BreakManager::State::Work: return minute >= workRevealMinute ? "WORK:" : "";
@@ -35,7 +35,7 @@ std::string ShiftBoard::Order() {
     const WorkOrderStep* step = tasks ? tasks->CurrentStep() : nullptr;
     if (!step || !BreakManager::IsWorkHudShown()) return "";
     int target = tasks->StepTarget();
-    // A letter for each of the board's cells.
+    // One letter for each of the board's cells.
     return "<mspace=0.149>" + LocalizationManager::Get(step->descriptionKey, {step->FormatValue(target)}) +
            " " + step->FormatValue(tasks->Progress()) + "/" + step->FormatValue(target);
 }

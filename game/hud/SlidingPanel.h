@@ -11,8 +11,8 @@ class SlidingPanel : public Component {
 
 protected:
     void Awake() override;
-    bool HasShown() const { return _shown.has_value(); } // or hidden: it has been told
-    // The first time it is there, or not, at once. True when it sets out to slide.
+    bool HasShown() const { return _shown.has_value(); } // or hidden: Show has been called
+    // The first call takes effect at once. True if the panel starts to slide.
     bool Show(bool shown);
 
 private:

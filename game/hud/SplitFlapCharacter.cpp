@@ -18,7 +18,7 @@ void SplitFlapCharacter::SetCharacter(char32_t letter, bool reverse) {
     _target = int(found);
     _way = reverse ? -1 : 1;
     int count = int(_drum.size());
-    if (_isNewDrum && _target == _current) _current = (_target + count - _way) % count; // one falls at least
+    if (_isNewDrum && _target == _current) _current = (_target + count - _way) % count; // at least one falls
     _isNewDrum = false;
 }
 
@@ -36,7 +36,7 @@ void SplitFlapCharacter::LetFall() {
 }
 
 bool SplitFlapCharacter::Update(float step, float flipDuration, Random& random) {
-    constexpr float Overlap = 0.5f, Jitter = 0.05f; // of a fall, after which the next one begins
+    constexpr float Overlap = 0.5f, Jitter = 0.05f; // of a fall, until the next one begins
     bool clacks = false;
     for (Flap& flap : _falling) {
         float before = flap.Turned();

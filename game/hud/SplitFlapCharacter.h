@@ -1,5 +1,5 @@
-// One place of a departure board: cards with letters that fall over each other, from the letter that is seen through
-// all of its drum to the one that was asked for.
+// One place of a departure board: cards with letters that fall over each other, from the letter on show through its
+// whole drum to the one asked for.
 #pragma once
 
 #include <string_view>
@@ -9,11 +9,11 @@ class Random;
 
 class SplitFlapCharacter {
 public:
-    // The next change begins with the letter that is seen, even if the new drum lacks it.
+    // The next change begins with the letter on show, even if the new drum lacks it.
     void SetCharacterSet(std::u32string_view drum);
-    void SetCharacter(char32_t letter, bool reverse = false); // does nothing for one that the drum lacks
+    void SetCharacter(char32_t letter, bool reverse = false); // ignores letters that the drum lacks
 
-    // True when a card has clacked.
+    // True if a card has clacked.
     bool Update(float step, float flipDuration, Random& random);
     int Remaining() const; // cards that still have to fall, or are falling
 
@@ -23,7 +23,7 @@ public:
         float Turned() const { return age * age; } // half turns: it falls faster and faster
     };
     const std::vector<Flap>& Falling() const { return _falling; }
-    // On the cards behind the falling ones.
+    // The halves behind the falling cards.
     char32_t Top() const { return _top; }
     char32_t Bottom() const { return _bottom; }
 

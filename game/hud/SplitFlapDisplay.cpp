@@ -69,7 +69,7 @@ void SplitFlapDisplay::Update() {
 }
 
 void SplitFlapDisplay::Sounds(bool clacks) {
-    constexpr int Many = 6; // cards, from which on they are heard as one
+    constexpr int Many = 6; // from this many cards on, they are heard as one
     int most = 0;
     for (const SplitFlapCharacter& character : _characters) most = std::max(most, character.Remaining());
     if (most >= Many && rollLoop && !_rolling.IsValid())

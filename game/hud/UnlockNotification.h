@@ -1,4 +1,4 @@
-// Names what a finished work order has opened, one thing after the other.
+// Names what a finished work order has unlocked, one thing after another.
 #pragma once
 
 #include "engine/objects/Routine.h"
@@ -17,7 +17,7 @@ public:
     Ref<CanvasGroup> group;
     Ref<RectTransform> banner;
     Ref<UiText> nameText;
-    Ref<UiImage> flash; // its border pulses meanwhile
+    Ref<UiImage> flash; // its border pulses while a name is shown
     Vector2 slideFrom{0, -18};
     float inSeconds = 0.25f, holdSeconds = 3.5f, outSeconds = 0.35f, gapSeconds = 0.3f, flashHz = 1.5f;
 

@@ -24,7 +24,7 @@ Routine UnlockWaypointAnnouncer::LeadTo(std::vector<std::string> ids, bool isBre
     if (ids.empty()) co_return;
     co_await Seconds{waypointDelay};
     if (isBreak)
-        co_await Until{[] { return Day::Phase() == Day::State::Break; }}; // its door is shut till then
+        co_await Until{[] { return Day::Phase() == Day::State::Break; }}; // its door is shut until then
     int raised = 0;
     for (const std::string& id : ids) {
         WaypointTarget* target = WaypointTarget::Find(id);

@@ -1,4 +1,4 @@
-// Leads the crew to what a work order has opened.
+// Leads the crew to whatever a work order has unlocked.
 #pragma once
 
 #include "engine/objects/Component.h"

@@ -26,7 +26,7 @@ void WorldInfoPanel::LateUpdate() {
     constexpr double LookInterval = 0.1;
     const Player* player = Player::Local();
     const Camera* eye = player ? player->ViewCamera() : nullptr;
-    if (!eye || Player::IsAtScreen()) { // what stands behind the screen doesn't matter there
+    if (!eye || Player::IsAtScreen()) { // things behind the screen don't matter there
         _target = nullptr;
     } else if (Time::Now() >= _nextLook) {
         _nextLook = Time::Now() + LookInterval;
@@ -56,7 +56,7 @@ void WorldInfoPanel::LateUpdate() {
                {textRowPrefab.Get(), meterRowPrefab.Get(), plainRowPrefab.Get()});
 }
 
-// What is looked at
+// What the player is looking at
 
 Component* WorldInfoPanel::FindTarget(const Camera& eye, const PlayerItemHolder::Target& aimed) const {
     auto infoAbove = [](const Component* component) -> Component* {
@@ -64,7 +64,7 @@ Component* WorldInfoPanel::FindTarget(const Camera& eye, const PlayerItemHolder:
         return info && info->ShowInfo() ? dynamic_cast<Component*>(info) : nullptr;
     };
     if (aimed.IsOfUse()) return infoAbove(aimed.thing.Get());
-    // Whoever works with full hands and pockets needs no card beside the aim.
+    // Players with full hands and pockets are working, and need no card for things beside their aim.
     constexpr float Thin = 0.01f;
     if (!Player::Local()->GetItemHolder()->CanTakeAnotherItem()) return infoAbove(Probe(eye, Thin));
     if (Component* found = infoAbove(aimed.refused.Get())) return found;
@@ -86,7 +86,7 @@ bool WorldInfoPanel::StillLooksAt(const Ref<Component>& target, const Camera& ey
     return Distance(from, place) <= range + releaseRangePadding && angle <= releaseAngle;
 }
 
-// Why the player can't take it now, as the key of a text.
+// Why the player can't take it now, as a text's key.
 std::string WorldInfoPanel::Hindrance(const Camera& eye, const PlayerItemHolder::Target& aimed) const {
     const auto* item = dynamic_cast<const HeldItem*>(_target.Get());
     if (!item || aimed.IsOfUse()) return {};
@@ -124,7 +124,7 @@ void WorldInfoPanel::Place(const Camera& eye) {
                                                  corner & 4 ? half.z : -half.z});
         if (at.z > 0) halfWidth = Max(halfWidth, Abs(at.x - middle.x));
     }
-    // The transform itself moves: a new anchored position would have all layouts made anew.
+    // This moves the transform itself, because a new anchored position would rebuild all layouts.
     Rect screen = gameObject.Get<RectTransform>()->GetRect(), card = cardRoot->GetRect();
     constexpr float Gap = 24;
     float thing = middle.x * screen.width, away = halfWidth * screen.width + Gap, aim = screen.width / 2;

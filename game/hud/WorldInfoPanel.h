@@ -1,5 +1,5 @@
-// A card that floats beside what the local player looks at, and tells what that is and how it is. It is dim as
-// long as the player can't take the thing, and says why.
+// A card that floats beside the thing the local player is looking at, and says what it is and what state it is in. If
+// the player can't take the thing, the card is dim and says why.
 #pragma once
 
 #include "engine/ui/canvas/CanvasGroup.h"
@@ -19,9 +19,9 @@ public:
     Ref<UiText> titleText;
     Ref<GameObject> attributeContent, textRowPrefab, meterRowPrefab, plainRowPrefab;
     float fadeDuration = 0.15f, range = 3.5f, probeRadius = 0.25f;
-    float releaseAngle = 45, releaseRangePadding = 1.5f; // until a target is let go
+    float releaseAngle = 45, releaseRangePadding = 1.5f; // beyond these, a target is let go
     float moveSmoothing = 0.08f, dimAlpha = 0.92f;
-    float sideMargin = 16, topMargin = 330, bottomMargin = 190; // of the strip that belongs to it
+    float sideMargin = 16, topMargin = 330, bottomMargin = 190; // of the strip reserved for it
 
 protected:
     void Awake() override { canvasGroup->alpha = 0; }
@@ -38,7 +38,7 @@ private:
     void Place(const Camera& eye);
 
     double _nextLook = 0;
-    Ref<Component> _target, _shown; // the card fades out before it goes to another
+    Ref<Component> _target, _shown; // the card fades out before it moves to another
     Vector3 _place, _velocity;      // in the world
     std::string _hindrance;         // why the player can't take the target
     std::vector<ItemAttribute> _attributes;

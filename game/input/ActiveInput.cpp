@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr float MouseMoveThreshold = 6; // pixels in one update: less is a table that shakes
+constexpr float MouseMoveThreshold = 6; // pixels in one update; less is just a shaking table
 
 struct State {
     bool usingGamepad = false;
@@ -28,7 +28,7 @@ void OnButtonPressed(const InputControl& control) {
         Set(false);
 }
 
-// A worn stick rests beside its middle, but never this far from it.
+// A worn stick rests off-centre, but never this far.
 bool IsStickMoved() {
     const InputDevice* pad = Input::Current().Latest("Gamepad");
     return pad && std::ranges::any_of(pad->Controls(), [](const InputControl& control) {

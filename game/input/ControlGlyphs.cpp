@@ -26,7 +26,8 @@ const InputAction* ControlGlyphs::Find(std::string_view name) {
 }
 
 std::string ControlGlyphs::Substitute(const std::string& text, bool icons) {
-    // Without a limit a host could send a name whose end is too far away: the search needs stack for each letter.
+    // Without a limit, a host could send a name whose end is too far away, as the search uses stack space for each
+    // letter.
     static const std::regex token(R"(\{key:(\w{1,40})(:outline)?\})", std::regex::icase);
     if (text.find('{') == std::string::npos) return text;
     std::string result;

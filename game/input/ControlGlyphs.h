@@ -1,5 +1,5 @@
-// Fills in the controls that texts name: "Press {key:Interact} to open it." The names are those of gameplay actions;
-// ":outline" after them asks for the pictures with borders only.
+// Fills in the controls that texts refer to: "Press {key:Interact} to open it." The names are those of gameplay
+// actions; adding ":outline" selects the pictures with only borders.
 #pragma once
 
 #include <string>
@@ -9,6 +9,6 @@ class InputAction;
 
 namespace ControlGlyphs {
 std::string Substitute(const std::string& text, bool icons);
-const InputAction* Find(std::string_view name);                         // none when there is no such action
+const InputAction* Find(std::string_view name);                         // null if there is no such action
 std::string Prompt(std::string_view action, std::string_view labelKey); // "[E]  Pick up"
 }

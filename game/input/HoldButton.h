@@ -13,7 +13,7 @@ class HoldButton : public Component,
 
 public:
     bool Held = false;
-    // Asked once a frame: also whether it was pressed since, and has been let go already.
+    // Call once a frame. Even true if it was pressed and released since the last call.
     bool TakeHeld() { return std::exchange(_wasPressed, false) || Held; }
 
 protected:

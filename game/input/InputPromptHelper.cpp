@@ -47,7 +47,7 @@ const Words NamedKeys{{"space", "space_icon"},
                       {"scrollLock", "scroll_lock"},
                       {"pause", "pause"}};
 
-// By what a key types.
+// By the character that a key types.
 const Words CharKeys{
     {"-", "minus"},        {"=", "equals"},        {"+", "plus"},         {"*", "asterisk"},
     {"[", "bracket_open"}, {"]", "bracket_close"}, {"<", "bracket_less"}, {">", "bracket_greater"},
@@ -92,7 +92,7 @@ std::string KeyIconName(const InputControl& key) {
         char letter = char(std::tolower(uint8_t(typed[0])));
         return IsLetterOrDigit(letter) ? std::string(1, letter) : Find(CharKeys, typed);
     }
-    // A letter beyond the Latin ones, as on a Russian keyboard: the key also has a Latin one.
+    // On a Russian keyboard, for example, a key with a non-Latin letter also has a Latin one.
     bool isForeign = typed.size() >= 2 && typed.size() <= 3 && uint8_t(typed[0]) >= 0xc9;
     return isForeign && key.name.size() == 1 ? key.name : "";
 }
@@ -149,7 +149,7 @@ std::string RenderPadControl(const InputAction& action, size_t binding, bool ico
     return icons ? PadIcon(path, outline).value_or("[" + name + "]") : name;
 }
 
-// The first binding for gamepads, with all its parts.
+// The first gamepad binding, with all its parts.
 std::string RenderPad(const InputAction& action, bool icons, bool outline) {
     std::string text;
     const auto& bindings = action.Bindings();

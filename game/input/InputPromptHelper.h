@@ -1,8 +1,8 @@
-// How texts name controls: by pictures of the keys or buttons that the player has bound, on the device in hand.
+// How texts refer to controls: with pictures of the keys or buttons that the player has bound, on the device in use.
 //
-//     InputPromptHelper::Prompt(actions.Interact, "Prompt_PickUp")     "[E]  Pick up"
+//     InputPromptHelper::Prompt(actions.Interact, "Prompt_PickUp") // "[E] Pick up"
 //
-// Texts that show them must be made anew when ActiveInput::Changed tells so.
+// Texts that show them must be updated on ActiveInput::Changed.
 #pragma once
 
 #include "engine/input/ActionSet.h"
@@ -14,8 +14,8 @@
 namespace InputPromptHelper {
 std::string GetBinding(const InputAction& action); // in words
 std::string GetGlyph(const InputAction& action, bool outline = false);
-std::string GetGlyph(const InputAction& action, size_t binding); // whatever device is in hand
-// Two parts of what several keys do together: "up" and "down" of the movement.
+std::string GetGlyph(const InputAction& action, size_t binding); // whatever device is in use
+// Two parts of a binding made of several keys, such as "up" and "down" of the movement.
 std::string GetPartsGlyph(const InputAction& action, std::string_view part1, std::string_view part2,
                           bool outline = false);
 std::string GetKeyGlyph(std::string_view keyControl, bool outline = false); // "escape"

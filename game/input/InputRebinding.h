@@ -1,4 +1,4 @@
-// The player's own bindings. They stand in the settings, and all copies of the game's input actions have them.
+// The player's own bindings. They are stored in the settings, and apply to every copy of the game's input actions.
 #pragma once
 
 #include <string>
@@ -6,7 +6,7 @@
 class ActionSet;
 
 namespace InputRebinding {
-void Register(ActionSet& actions); // which takes over the bindings, now and whenever they change
+void Register(ActionSet& actions); // gets the bindings now, and whenever they change
 void Unregister(ActionSet& actions);
-void Apply(const std::string& overrides); // as an ActionSet saves them
+void Apply(const std::string& overrides); // in the format that an ActionSet saves
 }

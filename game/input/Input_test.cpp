@@ -13,7 +13,7 @@
 #include <doctest/doctest.h>
 #include <set>
 
-TEST_CASE("the default controls: each action has the keyboard's binding first, and ids that tell all apart") {
+TEST_CASE("the default controls: each action has its keyboard binding first, and unique ids") {
     Peer peer({});
     Peer::Scope scope(peer);
     PlayerInputActions actions, others;
@@ -34,7 +34,7 @@ TEST_CASE("the default controls: each action has the keyboard's binding first, a
     CHECK(others.Gameplay.Jump.IsEnabled());
 }
 
-TEST_CASE("prompts follow the device that was touched last") {
+TEST_CASE("prompts follow the device that was used last") {
     Peer peer({});
     Peer::Scope scope(peer);
     peer.Start();
@@ -69,7 +69,7 @@ TEST_CASE("prompts follow the device that was touched last") {
     }
 }
 
-TEST_CASE("the make of a gamepad, as Steam tells it") {
+TEST_CASE("the make of a gamepad, as reported by Steam") {
     struct Steam : PlayersPlatform {
         std::vector<int> types;
         int questions = 0;
@@ -80,7 +80,7 @@ TEST_CASE("the make of a gamepad, as Steam tells it") {
         std::vector<int> types;
         const char *family, *layout;
     } cases[] = {{{}, "", ""},
-                 {{3}, "", ""}, // one of another make
+                 {{3}, "", ""}, // of another make
                  {{1, 13}, "ps5", "DualShockGamepad"},
                  {{12, 13}, "ps4", "DualShockGamepad"},
                  {{8}, "switch", "SwitchProControllerHID"},
@@ -98,7 +98,7 @@ TEST_CASE("the make of a gamepad, as Steam tells it") {
     CHECK(steam.questions == int(std::size(cases))); // once a second
 }
 
-TEST_CASE("the interface takes no input without a picture") {
+TEST_CASE("the interface ignores input while nothing is drawn") {
     Peer peer({});
     Peer::Scope scope(peer);
     std::string errors;
@@ -121,7 +121,7 @@ TEST_CASE("the interface takes no input without a picture") {
     }
 }
 
-TEST_CASE("texts name the controls that are bound, as the device in hand shows them") {
+TEST_CASE("texts name the bound controls as shown on the device in use") {
     Peer peer({});
     Peer::Scope scope(peer);
     peer.Start();

@@ -1,5 +1,5 @@
-// The game's input actions, as one part of the game uses them: a copy with its own enabled actions. All copies
-// have the player's own bindings. The default controls stand in content/Input/PlayerInputActions.json.
+// The game's input actions for one part of the game: a copy in which that part enables its own. All copies have the
+// player's own bindings. The default controls are in content/Input/PlayerInputActions.json.
 #pragma once
 
 #include "engine/input/ActionSet.h"
@@ -11,7 +11,7 @@ public:
 
     ActionSet asset{"Input/PlayerInputActions"};
 
-    // A map with its actions by name; a missing one is a slip and throws.
+    // A map with its actions by name; a missing one is a mistake and throws.
     struct Map {
         Map(ActionSet& set, const char* name);
         ActionMap& map;
@@ -29,7 +29,7 @@ public:
         InputAction& Crouch = Action("Crouch");
         InputAction& Sprint = Action("Sprint");
         InputAction& LeftHandUse = Action("LeftHandUse");   // the main one, on the right trigger
-        InputAction& RightHandUse = Action("RightHandUse"); // the second one, on the left trigger
+        InputAction& RightHandUse = Action("RightHandUse"); // the secondary one, on the left trigger
         InputAction& Interact = Action("Interact");
         InputAction& DropItem = Action("DropItem");
         InputAction& ScrollStep = Action("ScrollStep"); // negative: the next slot

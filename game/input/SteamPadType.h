@@ -1,11 +1,11 @@
-// The make of the connected gamepad, as Steam tells it, so that prompts show the buttons of the pad in hand.
+// The make of the connected gamepad, as reported by Steam, so that prompts show the right buttons.
 #pragma once
 
 #include <string_view>
 
 namespace SteamPadType {
-// "ps4", "ps5", "switch" or "steamdeck"; empty for others and where Steam does not run. Asks once a second.
+// "ps4", "ps5", "switch" or "steamdeck"; empty for others and without Steam. Asks Steam once a second.
 std::string_view Family();
-// The input layout whose labels its buttons have; empty: the device's own.
+// The input layout that its button labels come from; empty: the device's own.
 std::string_view NamingLayout();
 }

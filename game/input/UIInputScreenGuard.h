@@ -1,5 +1,5 @@
-// Switches the interface's input off while there is no picture that it could belong to, as in a window that
-// is being folded away.
+// Switches the interface's input off while nothing is drawn that it could refer to, as in a window that is being
+// minimized.
 #pragma once
 
 #include "engine/objects/Component.h"

@@ -14,7 +14,7 @@ void ButtonCracks::Fill(UiMesh& mesh) {
     mesh.Use(nullptr);
     for (const ShardPattern::Shard& shard : pattern.shards)
         for (size_t i = 0; i < shard.size(); ++i) {
-            // Neighbours share a side, which runs the other way round there.
+            // Neighbours share a side, which runs the other way in the other one.
             Vector2 from = shard[i], to = shard[(i + 1) % shard.size()];
             if (from.x > to.x || isOnRim(from.x, to.x) || isOnRim(from.y, to.y)) continue;
             Vector2 a(area.x + from.x * area.width, area.y + from.y * area.height);

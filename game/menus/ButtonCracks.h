@@ -1,5 +1,4 @@
-// Cracks that spread over an element from where it was hit, along the outlines of the pieces that it will break
-// into.
+// Cracks that spread over an element from where it was hit, along the outlines of the pieces it will break into.
 #pragma once
 
 #include "engine/ui/canvas/Graphic.h"
@@ -10,12 +9,12 @@ class ButtonCracks : public Graphic {
 
 public:
     ShardPattern pattern;
-    Vector2 hit;      // beside the pivot
-    float amount = 0; // 0 none, 1 all of them
+    Vector2 hit;      // relative to the pivot
+    float amount = 0; // 0: no cracks, 1: all of them
 
     void Fill(UiMesh& mesh) override;
 
 protected:
-    void Awake() override; // below the words
+    void Awake() override; // draws below the words
     uint64_t Look() const override { return LookHash().Add(amount).Add(hit); }
 };

@@ -25,14 +25,14 @@ StartUp s_make(StartUp::HiddenObjects, "ConsoleWindow", [] {
     if (password && !password->empty()) Instantiate(*Assets::LoadTemplate("Prefabs/Menus/Console")).Persist();
 });
 
-// The first word, and what follows it.
+// The first word, and the rest.
 std::pair<std::string_view, std::string_view> Split(std::string_view text) {
     size_t space = text.find(' ');
     return {text.substr(0, space), space == text.npos ? "" : text.substr(space + 1)};
 }
 }
 
-// What is typed
+// Input
 
 void ConsoleWindow::Submit(std::string_view line) {
     line = Trim(line);
@@ -40,7 +40,7 @@ void ConsoleWindow::Submit(std::string_view line) {
     inputDisplay->SetText("");
     auto [name, password] = Split(line);
     if (LowerCase(name) == UnlockCommand) {
-        DebugConsole::Print(fmt::format("> {}", UnlockCommand)); // the password is nobody's business
+        DebugConsole::Print(fmt::format("> {}", UnlockCommand)); // without the password
         return TryUnlock(Trim(password));
     }
     DebugConsole::Print("> " + LowerCase(line));

@@ -1,5 +1,5 @@
-// The developer console. Whoever has set a password for it, as "ConsolePassword" in preferences.json, opens it with
-// Ctrl+Shift+` and unlocks it with "unlock_commands PASSWORD". DebugConsole has the commands.
+// The developer console. Anyone who has set a password for it, as "ConsolePassword" in preferences.json, opens it
+// with Ctrl+Shift+` and unlocks it with "unlock_commands PASSWORD". The commands are in DebugConsole.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -35,5 +35,5 @@ private:
     Ref<ScrollView> outputScrollView;
 
     std::optional<PlayerInputActions> _input;
-    bool _scrolls = false; // to what was printed, once it has its place
+    bool _scrolls = false; // to the new output, once it has been laid out
 };

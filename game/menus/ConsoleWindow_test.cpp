@@ -12,7 +12,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("whoever knows the password opens the console, and commands the game") {
+TEST_CASE("whoever knows the password can open the console and command the game") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     crew.Run(1);
@@ -68,7 +68,7 @@ TEST_CASE("whoever knows the password opens the console, and commands the game")
     crew.Run(0.1);
     CHECK(reads() == "> sing");
 
-    // Who types doesn't walk, and Escape closes only the console.
+    // Players who type don't walk, and Escape closes only the console.
     auto walks = [&] { return host.Do([] { return Player::Local()->GameplayInput()->map.IsEnabled(); }); };
     CHECK(!walks());
     TakePicture(crew, host, "console");
@@ -78,7 +78,7 @@ TEST_CASE("whoever knows the password opens the console, and commands the game")
     CHECK(!host.Do(&GameMenu::IsOpen));
     CHECK(walks());
 
-    // The view flies off and comes back by a command, which must not cost the player his legs.
+    // A command lets the view fly off and come back, which must not cost players their legs.
     for (bool flies : {true, false}) {
         open();
         type("freecam");

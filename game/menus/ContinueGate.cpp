@@ -60,7 +60,7 @@ void ContinueGate::Open() {
 void ContinueGate::Update() {
     const ShiftSummaryManager* manager = ShiftSummaryManager::Instance();
     if (!manager) return;
-    if (manager->ReadyCount() != _shownCount) Refresh(); // others may be quicker than the telling
+    if (manager->ReadyCount() != _shownCount) Refresh(); // others can be ready before the results are done
     if (!_open) return;
     if (!_ready) {
         const InputAction* action = Action();

@@ -1,5 +1,5 @@
-// Below the night's results: a key that tells them faster. Once they are told, each player holds it to go on, and sees
-// how many others have.
+// Below the night's results: a key that speeds them up. Once they have been shown, each player holds it to continue,
+// and sees how many others have.
 #pragma once
 
 #include "engine/ui/canvas/CanvasGroup.h"
@@ -21,7 +21,7 @@ public:
     Sound confirmSound, readySound, holdLoop;
     float holdDuration = 1.2f;
 
-    static bool IsHurried(); // in this frame; also by other keys that people try first
+    static bool IsHurried(); // in this frame; other keys that people try first count too
     void Hide();
     void OfferHurry();
     void Open();

@@ -49,7 +49,7 @@ void DailyTaskUI::LateUpdate() {
     bool wanted = !_leaving && ShownStep() && BreakManager::IsWorkHudShown();
     if (wanted != _shown) Slide(wanted, _leaving ? 0 : showDelay);
 
-    // Who sits at a computer is told only what is new, unless the order is done there.
+    // Players at a computer only see the card for news, unless the order is done there.
     bool isDoneHere =
         DailyTaskManager::AsksFor(WorkOrderVerb::ScanDeposits) && ResourceScannerApp::IsLocalPlayerThere();
     canvasGroup->alpha = Player::IsAtScreen() && !isDoneHere && Time::Now() >= _newsUntil ? 0 : _share;
@@ -59,7 +59,7 @@ const WorkOrderStep* DailyTaskUI::ShownStep() const {
     return _completed || !_manager ? _completed : _manager->CurrentStep();
 }
 
-// Only what is still closed: a crew in need finds doors open before.
+// Only what is still closed, as a crew in need finds some doors open early.
 std::string DailyTaskUI::WhatOpens(const WorkOrderStep& step) const {
     using Words = LocalizationManager;
     if (!step.HasUnlocks()) return "";

@@ -1,5 +1,5 @@
-// The card of the crew's present work order: what to do, how far it is, and what it brings. A finished one stays
-// for a moment, then the next slides in.
+// The card of the crew's current work order: what to do, how far along it is, and what it brings. A finished one
+// stays for a moment, then the next slides in.
 #pragma once
 
 #include "engine/objects/Routine.h"
@@ -46,8 +46,8 @@ private:
     RoutineHandle _changing;
     bool _shown = false, _leaving = false;
     int _progress = 0;
-    double _newsUntil = 0; // for who sits at a computer
-    float _share = 0;      // of the way in
+    double _newsUntil = 0; // for players at a computer
+    float _share = 0;      // how far it has slid in
     Vector2 _shownPosition;
     Tween _slide, _colouring;
 };

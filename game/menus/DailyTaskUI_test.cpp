@@ -19,7 +19,7 @@ TEST_CASE("an order's card names only what is still closed") {
     };
     CHECK(reads() == "Opens: The shop");
     crew.Host().Do([] { DailyTaskManager::Instance()->ServerGrantHardshipDoor("shop"); });
-    CHECK(reads() == "Opens: Scaffolding"); // which is sold there
+    CHECK(reads() == "Opens: Scaffolding"); // which the shop sells
 }
 
 TEST_CASE("from the bell on, the yolk's order says to wait until tomorrow") {
@@ -39,7 +39,7 @@ TEST_CASE("from the bell on, the yolk's order says to wait until tomorrow") {
     CHECK(reads("Tip_YolkTomorrow"));
 }
 
-TEST_CASE("an order that is done at the scanner keeps its card beside the screen there") {
+TEST_CASE("an order that is done at the scanner keeps its card visible beside the screen there") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     crew.BeginShift();
@@ -47,7 +47,7 @@ TEST_CASE("an order that is done at the scanner keeps its card beside the screen
     desk.SignIn(host);
     desk.SitDown(host);
     auto isSeen = [&] {
-        crew.Run(10); // what is new is long told
+        crew.Run(10); // by now it isn't news
         return host.Do([] { return GameObject::Find<DailyTaskUI>()->canvasGroup->alpha == 1; });
     };
     CHECK_FALSE(isSeen());

@@ -16,7 +16,7 @@ namespace {
 constexpr float Slimness = 0.8f;
 constexpr float Narrowing = 0.13f; // towards the top
 
-// From the egg's middle to its rim, which lies at 1. The first ones are seen before it breaks.
+// From the egg's middle to its rim, which is at 1. Only the first ones are visible before it breaks.
 using Crack = std::vector<Vector2>;
 constexpr int SeenCracks = 3;
 const Crack Cracks[] = {{{-0.86f, 0.16f}, {-0.5f, -0.02f}, {-0.25f, 0.25f}, {0.06f, 0.04f}},
@@ -40,7 +40,7 @@ float DistanceTo(const Crack& crack, Vector2 place) {
     return nearest;
 }
 
-// It breaks along its cracks. What lies beside the egg belongs to no piece.
+// It breaks along its cracks. The area outside the egg doesn't belong to any piece.
 ShardPattern FindPieces() {
     constexpr int Size = 96;
     Image drawing(Size, Size);
@@ -88,7 +88,7 @@ void DreamEgg::Fill(UiMesh& mesh) {
     float width = half.x * Slimness;
     mesh.Use(nullptr);
 
-    // A fan around its lightest point. To the shader it is a box whose edge is the rim.
+    // A fan around its lightest point. The shader sees it as a box whose edge is the rim.
     auto corner = [&](Vector2 place, Color paint, float out) {
         mesh.vertices.push_back({place, paint, {out * half.x, 0}, UiVertex::Shape, {half.x, 1e4f, 0, 0}, {}});
     };

@@ -1,4 +1,4 @@
-// An egg in a dream. It cracks with each click, and is gone with the last.
+// An egg in a dream. Each click cracks it, and the last one breaks it.
 #pragma once
 
 #include "engine/objects/Event.h"

@@ -41,7 +41,7 @@ void DreamUI::Update() {
     if (!wanted && _dreaming) End();
     if (_dreaming) Tick();
 
-    // Nights without gas have no dreams, only their cover.
+    // Nights without gas have no dreams, only the cover.
     const ShiftSummaryManager* results = ShiftSummaryManager::Instance();
     bool coversChill = BreakManager::SleepsStanding() && IsInBed() && !(results && results->IsPresented());
     if (std::exchange(_coversChill, coversChill) == coversChill) return;
@@ -88,7 +88,7 @@ Routine DreamUI::Type(std::string text) {
     co_await Fade(*preface, 0);
 }
 
-// With the gas the cover stays for the night's results.
+// With the gas, the cover stays for the night's results.
 void DreamUI::End() {
     _dreaming = _ready = false;
     _sequence.Stop();
@@ -132,7 +132,7 @@ void DreamUI::Tick() {
     _nextEggAt = Time::Unscaled() + double(DreamEggLedger::EggRespawnDelay);
 }
 
-// Without a pointer, one egg is always the one to hit.
+// Without a pointer, there is always an egg selected to hit.
 void DreamUI::SelectEgg() const {
     EventSystem* events = EventSystem::Current();
     if (events && ActiveInput::UsingGamepad() && !events->Selected() && !_eggs.empty())
@@ -153,7 +153,7 @@ void DreamUI::ShowTexts() {
             "\n";
     boardText->text = board;
 
-    // Until the first egg of all has broken.
+    // Until the player breaks their first egg ever.
     bool isNew = ledger->LifetimeFor(Player::Local()->playerController->steamId) == 0;
     hintText->text = isNew ? InputPromptHelper::Prompt(*_controls.FindAction("Click"), "Prompt_Click") : "";
 
@@ -177,7 +177,7 @@ void DreamUI::SpawnEgg() {
     _eggs.push_back(*egg.Get<DreamEgg>());
 }
 
-// Away from the others, or as far as a few tries find.
+// Away from the others, or the farthest place of a few tries.
 Vector2 DreamUI::ClearSpot(float separation) {
     constexpr int Tries = 24;
     constexpr float Inset = 0.15f; // from the edges

@@ -1,5 +1,5 @@
-// What a player sees in bed while the others are still up: a dream full of eggs to crack, who is asleep, and how
-// long it can last. Each egg raises what the shift is worth.
+// What a player sees in bed while the others are still up: a dream full of eggs to crack, who is asleep, and how long
+// it can last. Each egg makes the shift worth more.
 #pragma once
 
 #include "engine/input/ActionSet.h"
@@ -43,6 +43,6 @@ private:
     int _shownEggs = -1;
     double _nextEggAt = 0; // real time
     std::vector<Ref<DreamEgg>> _eggs;
-    ActionSet _controls{"Input/Interface"}; // for their names
+    ActionSet _controls{"Input/Interface"}; // for the names of its controls
     RoutineHandle _sequence;
 };

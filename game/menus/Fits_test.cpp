@@ -1,5 +1,5 @@
-// What players read has room on every screen, in all languages, with the longest names and the largest numbers: no text
-// leaves its box, and none meets another.
+// What players read fits on every screen, in all languages, with the longest names and the largest numbers: no text
+// leaves its box, and none overlaps another.
 #include "engine/data/Files.h"
 #include "engine/render/Camera.h"
 #include "engine/ui/canvas/Canvas.h"
@@ -54,13 +54,13 @@ struct Box {
         high = {Max(high.x, point.x), Max(high.y, point.y)};
     }
     bool IsEmpty() const { return low.x > high.x; }
-    // How far the other one reaches out of it.
+    // How far the other one sticks out of it.
     float Lacks(const Box& other) const {
         return Max(Max(low.x - other.low.x, other.high.x - high.x),
                    Max(low.y - other.low.y, other.high.y - high.y));
     }
     bool Meets(const Box& other) const {
-        constexpr float Touch = 5; // of the room round the letters
+        constexpr float Touch = 5; // of the space around the letters
         return Min(high.x, other.high.x) - Max(low.x, other.low.x) > Touch &&
                Min(high.y, other.high.y) - Max(low.y, other.low.y) > Touch;
     }
@@ -101,7 +101,7 @@ Box BoxOf(const RectTransform& rect, const Canvas& canvas) {
     return box;
 }
 
-// Names may be cut, but no words of ours.
+// Names can be cut off, but not our own words.
 bool CutsWord(UiText& text) {
     if (!text.gameObject.Get<LocalizedText>()) return false;
     auto isOfAlphabet = [](char32_t c) { return c > '@' && c < 0x2000; };
@@ -111,7 +111,7 @@ bool CutsWord(UiText& text) {
            }) != letters.end();
 }
 
-// The nearest thing that is drawn behind it.
+// The nearest thing drawn behind it.
 const Graphic* BackgroundOf(const UiText& text) {
     for (Transform* at = text.transform.Parent(); at; at = at->Parent())
         for (Graphic* graphic : at->gameObject.GetAll<Graphic>())
@@ -127,7 +127,7 @@ struct Seen {
     const Graphic* panel;
 
     std::string Name() const { return fmt::format("{} '{}'", text->gameObject.name, *text->text); }
-    // A screen that stands before another one.
+    // A screen in front of another one.
     bool Hides(const Seen& other) const {
         Box whole = BoxOf(*canvas->gameObject.Get<RectTransform>(), *canvas);
         constexpr float Margin = 200;
@@ -141,7 +141,7 @@ struct Seen {
     }
 };
 
-// What is wrong with the texts that can be read now, on all canvases or below one of that name.
+// What is wrong with the texts that are visible now, on all canvases or below the one with this name.
 std::set<std::string> Faults(const std::string& only = "") {
     constexpr float Slack = 3;
     std::vector<Seen> seen;
@@ -175,7 +175,7 @@ void Report(const std::string& where, const std::set<std::string>& faults) {
     for (const std::string& fault : faults) FAIL_CHECK(where, ": ", fault);
 }
 
-// The key of the longest text of that kind, in a language.
+// The key of the longest text of a kind in a language.
 std::string LongestOf(const std::string& prefix, const std::string& language) {
     static const LocalizationTable table = [] {
         LocalizationTable read;
@@ -192,7 +192,7 @@ std::string LongestOf(const std::string& prefix, const std::string& language) {
 const std::string LongName = "Wolfeschlegelsteinhausen";
 }
 
-TEST_CASE("the menu's words fit, on screens of all shapes" * doctest::test_suite("fits")) {
+TEST_CASE("the menu's words fit on screens of all shapes" * doctest::test_suite("fits")) {
     MenuVisitor visitor;
     WriteFile(SaveSlots::WorldPath(0), {});
     SaveSlots::WriteMeta(0, {365, 2'000'000'000, SaveSlots::SaveVersion});
@@ -222,7 +222,7 @@ TEST_CASE("the menu's words fit, on screens of all shapes" * doctest::test_suite
     }
 }
 
-TEST_CASE("the game's words fit, at work, at a desk and at night" * doctest::test_suite("fits")) {
+TEST_CASE("the game's words fit at work, at a desk and at night" * doctest::test_suite("fits")) {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     crew.BeginShift();
@@ -255,7 +255,7 @@ TEST_CASE("the game's words fit, at work, at a desk and at night" * doctest::tes
     };
 
     Vector3 pick =
-        host.Do([] { return GameObject::Find<Pickaxe>()->transform.Position(); }); // has much to tell
+        host.Do([] { return GameObject::Find<Pickaxe>()->transform.Position(); }); // has a long description
     host.Stand(pick + Vector3{0.3f, 0, -1.4f}, pick);
     host.Do([] { Tips::ShowUnremembered("Tip_Bucket"); });
     crew.Run(12);
@@ -271,7 +271,7 @@ TEST_CASE("the game's words fit, at work, at a desk and at night" * doctest::tes
     host.Do([&] {
         auto& app = *desk.On<ShopApp>(host);
         app.Send<&ShopApp::CmdSelectCatalog>(1);
-        for (int i = 0; i < 3; ++i) app.Send<&ShopApp::CmdChangeItem>(1); // to dynamite: there is much to say
+        for (int i = 0; i < 3; ++i) app.Send<&ShopApp::CmdChangeItem>(1); // to dynamite; its text is long
     });
     crew.Run(1);
     inAllLanguages("shop", "", 0.4, [](const std::string&) {});
@@ -298,7 +298,7 @@ TEST_CASE("the game's words fit, at work, at a desk and at night" * doctest::tes
                                          {"the power cut", Ref(*GameObject::Find<PowerOutageUI>()
                                                                     ->transform.FindChild("Card")
                                                                     ->gameObject.Get<RectTransform>())}}) {
-            if (Opacity(*card) <= 0) continue; // for a moment
+            if (Opacity(*card) <= 0) continue; // only visible for a moment
             seen.insert(card.Get());
             if (picture.Meets(BoxOf(*card, *card->RootCanvas())))
                 faults.insert(std::string(name) + " reaches over the computer's screen");
@@ -309,7 +309,7 @@ TEST_CASE("the game's words fit, at work, at a desk and at night" * doctest::tes
         "desk", "", 0.4,
         [&](const std::string& language) {
             speak(language);
-            // What counts brings its card back for a moment.
+            // Progress brings its card back for a moment.
             if (Opacity(*GameObject::Find<DailyTaskUI>()) <= 0)
                 DailyTaskManager::ServerReport(WorkOrderVerb::PeelShell, 1);
         },

@@ -15,7 +15,7 @@ Matrix4 FlyingParts::PlaceOver(const RectTransform& element, GameObject& object)
     while (branch->Parent() != &canvas) branch = branch->Parent();
     object.transform.SetParent(&canvas, false);
     object.transform.SetSiblingIndex(branch->SiblingIndex() + 1);
-    object.Get<RectTransform>()->Size(); // it has its place from now on
+    object.Get<RectTransform>()->Size(); // lays it out now
     return object.transform.LocalToWorld().Inverse();
 }
 

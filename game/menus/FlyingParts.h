@@ -1,4 +1,4 @@
-// Small things that fly over the user interface for a moment, on real time, and fall.
+// Small things that fly across the user interface for a moment and fall. They move in real time.
 #pragma once
 
 #include "engine/ui/canvas/Graphic.h"
@@ -19,10 +19,11 @@ protected:
         float drag = 0;            // per second
         float life = 1.4f;         // seconds
 
-        Vector2 Place(Vector2 offset) const; // of a point beside its middle
+        Vector2 Place(Vector2 offset) const; // of a point relative to its middle
     };
 
-    // Puts an object on the canvas of an element, right over it, and gives the way from the world to there.
+    // Puts an object on an element's canvas, right on top of the element, and returns the transform from the world to
+    // it.
     static Matrix4 PlaceOver(const RectTransform& element, GameObject& object);
     float Opacity(const Part& part) const;
     void Update() override;

@@ -70,10 +70,10 @@ void GameMenu::LateUpdate() {
     if (_sat)
         _satAt = Time::Unscaled();
     else if (Time::Unscaled() - _satAt > Moment)
-        _seatLeftAt = Never; // who sits down now wants to
+        _seatLeftAt = Never; // a player who sits down now means to
 }
 
-// A host may put somebody back into a seat at once, for ever. Whoever soon presses Escape again gets the menu.
+// A host could keep putting a player back into a seat. Pressing Escape again soon opens the menu instead.
 bool GameMenu::GetsUpFirst() {
     constexpr double Soon = 5;
     return _sat && !Day::IsGameOver() &&
@@ -108,7 +108,7 @@ const char* GameMenu::WhatIsKept() {
     return isAtWork || save->IsSaving() ? "Menu_Kept_LastNight" : "Menu_Kept_All";
 }
 
-// The first click on its close button only opens the menu, which says what would be lost.
+// The first click on the window's close button only opens the menu, which says what would be lost.
 bool GameMenu::AgreesToClose() {
     bool isKept = std::string_view(WhatIsKept()) == "Menu_Kept_All";
     bool harmsNobody = Day::IsGameOver() || (isKept && GameManager::PlayerCount() <= 1);

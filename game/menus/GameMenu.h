@@ -1,4 +1,4 @@
-// The menu that Escape opens over the running game. A game that nobody else can join stands still meanwhile.
+// The menu that Escape opens over the running game. If nobody else can join the game, it pauses.
 #pragma once
 
 #include "game/menus/PanelMenu.h"
@@ -32,9 +32,9 @@ protected:
     }
 
 private:
-    bool GetsUpFirst();              // from where the player sits, with Escape
+    bool GetsUpFirst();              // Escape makes a seated player stand up
     void TakeScreen(bool take);      // and the input
-    static const char* WhatIsKept(); // of the world, when its player leaves now, as the key of a text
+    static const char* WhatIsKept(); // of the world if its player leaves now, as a text's key
     bool AgreesToClose();            // the window
 
     // Set in content.
@@ -47,6 +47,6 @@ private:
     bool _isOpen = false, _quitting = false;
     bool _sat = false; // in the last frame
     static constexpr double Never = -1e9;
-    double _seatLeftAt = Never; // real time: by Escape
+    double _seatLeftAt = Never; // real time, when left with Escape
     double _satAt = Never;      // the last time
 };

@@ -1,4 +1,4 @@
-// The menu over the running game. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+// The menu over the running game. With EGGSHIFT_PICTURES=FOLDER, pictures are saved there.
 #include "game/menus/GameMenu.h"
 
 #include "engine/net/NetworkClient.h"
@@ -39,7 +39,7 @@ Vector2 PlaceOf(PlayingMember& member, const char* name) {
 }
 }
 
-TEST_CASE("Escape opens a menu over the game, which stands still when nobody else can come") {
+TEST_CASE("Escape opens a menu over the game, which pauses if nobody else can join") {
     PlayingMember::playsAlone = true;
     PlayerCrew crew(1);
     PlayingMember::playsAlone = false;
@@ -76,7 +76,7 @@ TEST_CASE("Escape opens a menu over the game, which stands still when nobody els
     CHECK(host.Do([] { return PlayerOptions::Current().InvertY; }));
     click("Settings_Language");
     TakePicture(crew, host, "settings");
-    for (int step = 0; step < 2; ++step) { // out of the list, then of the settings
+    for (int step = 0; step < 2; ++step) { // out of the list, then out of the settings
         host.Tap(Key::Escape);
         crew.Run(0.4);
         CHECK(isOpen());
@@ -92,7 +92,7 @@ TEST_CASE("Escape opens a menu over the game, which stands still when nobody els
     CHECK(host.Do(&GameTime::Now) > time + 1);
     CHECK(Distance(feet(), place) > 0.5f);
 
-    // The window closes when it is told to twice, as today would be lost.
+    // The window takes two attempts to close, as today would be lost.
     for (bool isWarned : {false, true}) {
         host.Do(&Window::ClickClose);
         crew.Run(1.5);
@@ -102,7 +102,7 @@ TEST_CASE("Escape opens a menu over the game, which stands still when nobody els
     }
 }
 
-TEST_CASE("the next game tells all it should, also when the last one was left in a cutscene") {
+TEST_CASE("the next game says everything it should, even if the last one was left during a cutscene") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     auto isHidden = [&] {
@@ -124,7 +124,7 @@ TEST_CASE("the next game tells all it should, also when the last one was left in
     }
 }
 
-TEST_CASE("who sits gets up with Escape, and finds the way out of anything in the menu") {
+TEST_CASE("Escape makes seated players stand up, and the menu offers a way out of anything") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     crew.Run(1);
@@ -177,7 +177,7 @@ TEST_CASE("players choose their own keys, which everything then obeys and names"
     click("Controls");
     TakePicture(crew, host, "controls");
     click("Keybind_Jump");
-    host.Tap(Key::Escape); // not now; and the menu stays
+    host.Tap(Key::Escape); // ignored for now; the menu stays open
     crew.Run(0.2);
     CHECK(host.Do(&GameMenu::IsOpen));
     CHECK(jumpKey() == "<Keyboard>/space");
@@ -191,7 +191,7 @@ TEST_CASE("players choose their own keys, which everything then obeys and names"
     click("Reset");
     CHECK(jumpKey() == "<Keyboard>/space");
 
-    // A gamepad's stick moves no selection while one of its buttons is awaited.
+    // A gamepad's stick doesn't move the selection while the menu waits for one of its buttons.
     host.Press("leftShoulder");
     crew.Run(0.1);
     auto selected = [&] { return host.Do([] { return EventSystem::Current()->Selected(); }); };
@@ -223,7 +223,7 @@ TEST_CASE("players choose their own keys, which everything then obeys and names"
     CHECK(selected() != row);
 }
 
-TEST_CASE("a game with others goes on behind the menu, where the host sends players home") {
+TEST_CASE("a game with others keeps running behind the menu, where the host can kick players") {
     PlayerCrew crew(3);
     PlayingMember &host = crew.Host(), &guest = crew[1], &rude = crew[2];
     crew.Run(1);
@@ -256,7 +256,7 @@ TEST_CASE("a game with others goes on behind the menu, where the host sends play
     CHECK(host.Do([] { return GameObject::FindAll<PlayerKickItem>().empty(); }));
 }
 
-TEST_CASE("whoever leaves is told what is kept, also when the night could not be written") {
+TEST_CASE("players who leave are told what is kept, even when the night couldn't be saved") {
     KeptFiles files;
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
@@ -274,7 +274,7 @@ TEST_CASE("whoever leaves is told what is kept, also when the night could not be
     CHECK(promise() == "Menu_Kept_All");
     std::filesystem::path world = host.Do([] { return SaveSlots::WorldPath(0); });
     std::filesystem::remove(world);
-    std::filesystem::create_directories(world / "no file"); // can be written in its place
+    std::filesystem::create_directories(world / "no file"); // can't be replaced by a file
     CHECK_FALSE(Save(crew));
     CHECK(promise() == "Menu_Kept_Failed");
 }

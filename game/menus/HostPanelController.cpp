@@ -37,7 +37,7 @@ void HostPanelController::Connect(const Ref<Toggle>& toggle, int Settings::*opti
     toggle->changed.Add(this, [this, option](bool on) { Choose(option, on); });
 }
 
-// A game for everybody is neither for the invited only nor for one alone.
+// A public game can't be invite-only or offline.
 void HostPanelController::Choose(int Settings::*option, bool on) {
     Settings& settings = SettingsManager::Instance()->GetSettings();
     settings.*option = on;
@@ -53,7 +53,7 @@ void HostPanelController::OnEnable() {
     _holidayThemeToggle->gameObject.SetActive(Season::OnCalendar(Season::Date::Today()) != Holiday::None);
 }
 
-// Back from a start that failed: the buttons that it broke are needed again.
+// Back from a failed start: the buttons that it broke are needed again.
 void HostPanelController::Update() {
     bool starts = LoadingScreen::Current().IsVisible();
     if (!std::exchange(_starts, starts) || starts) return;

@@ -13,7 +13,7 @@ class HostPanelController : public Component {
 public:
     void PlaySlot(int slot);
     void AskToScrap(int slot);
-    void Scrap(); // the world in question
+    void Scrap(); // the world that the player was asked about
 
 protected:
     void Awake() override;
@@ -27,12 +27,12 @@ private:
     static void StartHost();
 
     // Set in the scene.
-    Ref<SaveSlotUI> _slotTemplate; // the rows stand beside it
+    Ref<SaveSlotUI> _slotTemplate; // the rows are its siblings
     Ref<Toggle> _inviteOnlyToggle, _publicToggle, _offlineModeToggle, _chillModeToggle, _holidayThemeToggle;
     Ref<UiText> _scrapTitle, _scrapContents; // of the question
 
     std::vector<Ref<SaveSlotUI>> _slots;
     std::vector<std::pair<Ref<Toggle>, int Settings::*>> _options;
-    int _scrapped = 0;    // slot that the question is about
-    bool _starts = false; // a game
+    int _scrapped = 0;    // the slot in question
+    bool _starts = false; // whether a game is starting
 };

@@ -1,4 +1,4 @@
-// Explains a control in one line, which a HoverHintBox shows while the control is pointed at or selected.
+// Explains a control in one line, which a HoverHintBox shows while the control is hovered or selected.
 #pragma once
 
 #include "engine/ui/canvas/UiText.h"
@@ -10,7 +10,7 @@ class HoverHint : public Component, public PointerEnterHandler, public PointerEx
 public:
     std::string key;
 
-    static const HoverHint* Current(); // none when there is nothing to say
+    static const HoverHint* Current(); // null when there is nothing to say
 
     void OnPointerEnter(PointerEvent& event) override;
     void OnPointerExit(PointerEvent& event) override;

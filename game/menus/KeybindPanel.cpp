@@ -60,7 +60,7 @@ void KeybindPanel::AddRow(const char* actionName, const char* part, const char* 
     row.rebindButton->clicked.Add(this, [this, entry = _entries.back()] { Rebind(entry); });
 }
 
-// Two rows may have the same control; the player sees it. Only the device in use can be asked for another one.
+// Two rows can have the same control; the player sees the conflict. Only the device in use can be rebound.
 void KeybindPanel::Refresh() const {
     bool isInUse = ActiveInput::UsingGamepad() == (_device == Gamepad);
     for (const Entry& entry : _entries) {

@@ -1,4 +1,4 @@
-// The controls of one device, each in a row where the player can choose another.
+// One device's controls, each in a row where the player can choose another.
 #pragma once
 
 #include "engine/input/Rebinding.h"

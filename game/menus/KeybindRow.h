@@ -10,7 +10,7 @@ class KeybindRow : public Component {
 public:
     Ref<UiText> actionLabel, bindingLabel;
     Ref<Button> rebindButton;
-    Color conflictColor{1, 0.35f, 0.35f}; // where another row has the same control
+    Color conflictColor{1, 0.35f, 0.35f}; // when another row has the same control
 
     void SetBinding(const std::string& text, bool interactable = true);
     void SetConflict(bool conflict);

@@ -1,4 +1,4 @@
-// The first screen. It opens black, and shows itself once frames come steadily.
+// The first screen. It starts black, and appears once the frame rate is steady.
 #pragma once
 
 #include "engine/objects/Routine.h"
@@ -8,7 +8,7 @@ class MainMenuController : public PanelMenu {
     COMPONENT(MainMenuController, PanelMenu);
 
 public:
-    static bool HasRevealed(); // since its scene was loaded last
+    static bool HasRevealed(); // since its scene was last loaded
 
     void ShowMain() { Show(_mainPanel); }
     void ShowHost() { Show(_hostPanel); }
@@ -37,12 +37,12 @@ private:
 
     // Set in the scene.
     Ref<CanvasGroup> _mainPanel, _hostPanel, _joinPanel, _settingsPanel, _controlsPanel, _leaderboardsPanel;
-    Ref<CanvasGroup> _scrapPanel; // asks before a saved world is gone
-    Ref<CanvasGroup> _logo;       // not behind the large panels, which need its room
+    Ref<CanvasGroup> _scrapPanel; // asks before a saved world is deleted
+    Ref<CanvasGroup> _logo;       // hidden behind the large panels, which need its room
     Ref<CanvasGroup> _blackout;
-    Ref<GameObject> _waitingEgg; // on it, until the menu shows itself
+    Ref<GameObject> _waitingEgg; // shown on the blackout until the menu appears
     Ref<GameObject> _reviewButton;
-    std::string _reviewUrl; // where players write what they think of the game; empty: there is no button
+    std::string _reviewUrl; // where players review the game; if empty, there is no button
     float _steadyFrameSeconds = 0.05f, _steadyForSeconds = 0.5f, _maxBlackoutHoldSeconds = 8;
     float _blackoutInSeconds = 1, _blackoutOutSeconds = 1;
 

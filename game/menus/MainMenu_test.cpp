@@ -24,11 +24,11 @@
 #include <doctest/doctest.h>
 #include <filesystem>
 
-TEST_CASE("from the menu into a new world, back, and on in the same") {
+TEST_CASE("from the menu into a new world, back, and into the same one again") {
     MenuVisitor visitor;
     CHECK(MainMenuController::HasRevealed());
     visitor.TakePicture("main");
-    visitor.Click("Letter1"); // of the game's name
+    visitor.Click("Letter1"); // of the game's title
     CHECK(!GameObject::FindByName("Letter1")->Get<UIShatter>()->IsUsable());
     visitor.Click("Join");
     visitor.TakePicture("cracked");
@@ -38,7 +38,7 @@ TEST_CASE("from the menu into a new world, back, and on in the same") {
     visitor.Click("Back");
     for (bool isNew : {true, false}) {
         visitor.Break("Host");
-        if (isNew) visitor.Click("Offline"); // it stays so
+        if (isNew) visitor.Click("Offline"); // it stays switched on
         visitor.TakePicture(isNew ? "host" : "host-again");
         Vector2 other = isNew ? Vector2() : MenuVisitor::PlaceOf("Delete");
         visitor.Break("Play");
@@ -60,13 +60,13 @@ TEST_CASE("from the menu into a new world, back, and on in the same") {
         CHECK(Input::Current().cursorLock == CursorLock::None);
     }
 
-    // With a gamepad one begins where the world goes on, not where it is thrown away.
+    // With a gamepad, the selection starts on the button that continues the world, not on the one that deletes it.
     visitor.Press("dpad/down");
     for (int hit = 0; hit < 3; ++hit) visitor.Press("buttonSouth");
     CHECK(visitor.Selected() == "Play");
 }
 
-TEST_CASE("a saved world is scrapped only by players who mean it") {
+TEST_CASE("a saved world is scrapped only if the player means it") {
     MenuVisitor visitor;
     for (int slot : {0, 2}) {
         WriteFile(SaveSlots::WorldPath(slot), {});
@@ -88,7 +88,7 @@ TEST_CASE("a saved world is scrapped only by players who mean it") {
         for (GameObject* last = nullptr; EventSystem::Current()->Selected() != last;
              visitor.Press(direction)) {
             last = EventSystem::Current()->Selected();
-            if (last->name != "Holiday") names += last->name + " "; // there is one on some days
+            if (last->name != "Holiday") names += last->name + " "; // shown on some days only
         }
         return names;
     };
@@ -134,10 +134,10 @@ TEST_CASE("players who can't join are told what to do about it") {
     }
 }
 
-TEST_CASE("where saved worlds can't be looked at, the menu begins none, and says why") {
+TEST_CASE("if saved worlds can't be read, the menu starts none and says why") {
     MenuVisitor visitor;
     std::string world = SaveSlots::WorldPath(0);
-    std::filesystem::create_symlink(world, world); // a way without end
+    std::filesystem::create_symlink(world, world); // a link to itself
     visitor.Break("Host");
     visitor.Break("Play");
     visitor.Run(0.5);
@@ -158,17 +158,16 @@ TEST_CASE("Escape leads one step back") {
     visitor.Tap(Key::Escape);
     CHECK(!isShown());
 
-    visitor.Break("Settings"); // the menu stays open while it is covered
+    visitor.Break("Settings"); // stays open behind the loading screen
     GameObject::Find<LANDiscovery>()->JoinFirst();
-    GameObject::Find<MultiInterfaceDiscovery>()
-        ->StopDiscovery(); // games that really run nearby stay out of this
+    GameObject::Find<MultiInterfaceDiscovery>()->StopDiscovery(); // ignores games that really run nearby
     visitor.Run(1);
     CHECK(LoadingScreen::Current().Status() == "Loading_Searching");
     CHECK(LoadingScreen::Current().IsVisible());
     visitor.TakePicture("searching");
     visitor.Tap(Key::Escape);
     CHECK(!LoadingScreen::Current().IsVisible());
-    CHECK(isShown()); // the menu is as it was
+    CHECK(isShown()); // the menu looks as before
     visitor.Run(1);
     visitor.TakePicture("searched");
 }
@@ -183,7 +182,7 @@ TEST_CASE("a gamepad is enough for the menu") {
     for (int hit = 0; hit < 3; ++hit) visitor.Press("buttonSouth");
     CHECK(visitor.Selected() == "Control");
 
-    // Down the whole list, which follows.
+    // Down the whole list, which scrolls along.
     auto* view = GameObject::Find<SettingsPanel>()->gameObject.GetInChildren<ScrollView>();
     for (int i = 0; i < 30; ++i) visitor.Press("dpad/down");
     CHECK(view->Position().y < 0.1f);
@@ -193,7 +192,7 @@ TEST_CASE("a gamepad is enough for the menu") {
     visitor.Press("buttonEast");
     CHECK(visitor.Selected() == "Host");
 
-    // Games appear and vanish, also the one that is selected.
+    // Games appear and vanish, even the selected one.
     visitor.Press("dpad/down");
     for (int hit = 0; hit < 3; ++hit) visitor.Press("buttonSouth");
     auto appear = [&](int64_t id, const char* host) {
@@ -207,7 +206,7 @@ TEST_CASE("a gamepad is enough for the menu") {
     CHECK(visitor.Selected() != "");
     visitor.Press("buttonEast");
 
-    // The controls of a gamepad are those that one can change with it.
+    // With a gamepad, the controls shown are the gamepad's.
     for (int i = 0; i < 4; ++i) visitor.Press("dpad/down");
     CHECK(visitor.Selected() == "Controls");
     for (int hit = 0; hit < 3; ++hit) visitor.Press("buttonSouth");

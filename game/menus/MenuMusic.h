@@ -1,4 +1,4 @@
-// Plays while no game runs, and on while one loads.
+// Plays while no game is running, and keeps playing while one loads.
 #pragma once
 
 #include "engine/objects/Component.h"

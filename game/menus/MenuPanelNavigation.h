@@ -1,4 +1,4 @@
-// Where the arrow keys and the gamepad begin on a panel, and the button that the gamepad's Cancel presses there.
+// Where the arrow keys and the gamepad start on a panel, and the button that the gamepad's Cancel presses there.
 #pragma once
 
 #include "game/menus/UIShatter.h"
@@ -7,13 +7,13 @@ class MenuPanelNavigation : public Component {
     COMPONENT(MenuPanelNavigation, Component);
 
 public:
-    Ref<GameObject> firstIn; // the first control below it that can be used,
-    std::string firstNamed;  // of that name, if there is one
+    Ref<GameObject> firstIn; // the first usable control below it,
+    std::string firstNamed;  // preferably the one with this name
     Ref<UIShatter> backButton;
 
-    // The first control of a panel that was shown and not yet used with keys; none when there is no such panel.
+    // The first control of a panel that has been shown but not yet used with keys; null if there is no such panel.
     static Selectable* TakeUnusedFirst();
-    static void SpendFirsts(); // the mouse is in use
+    static void SpendFirsts(); // the mouse is being used
 
 protected:
     void OnEnable() override { _selects = true, _firstUsed = false; }

@@ -1,4 +1,4 @@
-// A night as a player sees it. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+// A night as a player sees it. With EGGSHIFT_PICTURES=FOLDER, pictures are saved there.
 #include "engine/data/Files.h"
 #include "engine/net/testing/LyingHost.h"
 #include "engine/objects/GameObject.h"
@@ -35,7 +35,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("a shift ends: dreams, results, and a key that is held") {
+TEST_CASE("a shift ends: dreams, results, and a key to hold") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     host.BeginShift();
@@ -60,7 +60,7 @@ TEST_CASE("a shift ends: dreams, results, and a key that is held") {
     TakePicture(crew, guest, "order-done");
     crew.Run(3);
     CHECK(guest.Do([] { return HudWaypoints::IsShowing("shop"); }));
-    CHECK_FALSE(host.Do([] { return HudWaypoints::IsShowing("shop"); })); // who is there isn't led there
+    CHECK_FALSE(host.Do([] { return HudWaypoints::IsShowing("shop"); })); // no mark for those already there
     TakePicture(crew, guest, "order-next");
 
     host.Do([] { BreakManager::Clock()->SetTime(13, 0); });
@@ -76,10 +76,10 @@ TEST_CASE("a shift ends: dreams, results, and a key that is held") {
     auto board = [&] { return guest.Do([] { return GameObject::Find<ShiftBoard>()->phase->Shown(); }); };
     crew.RunUntil([&] { return board() == "SLEEP"; }, 5);
 
-    // Two steps lead to one's own bed: its room, and then the bed itself.
+    // Two steps lead to a player's own bed: first its room, then the bed itself.
     auto leads = [&] { return guest.Do([] { return HudWaypoints::IsShowing("quarters"); }); };
     CHECK(leads());
-    CHECK(guest.Do([] { // and the shop's mark rests
+    CHECK(guest.Do([] { // and the shop's mark is hidden
         return GameObject::Find<HudWaypoints>()->gameObject.GetAllInChildren<UiText>().size();
     }) == 1);
     CHECK(LastTip(guest) == "Tip_GoToBed");
@@ -89,26 +89,26 @@ TEST_CASE("a shift ends: dreams, results, and a key that is held") {
     }));
     TakePicture(crew, guest, "bedtime");
     guest.Stand({4.4f, 0, -20.7f}, {9, 0.6f, -21});
-    crew.Run(6); // longer than an ordinary mark stays where one has arrived
+    crew.Run(6); // longer than an ordinary mark stays after arrival
     CHECK(leads());
     TakePicture(crew, guest, "own-bed");
     host.Do([&] { host.Body(1)->ServerSleepInBed({}, 0, true); });
     crew.Run(7);
     CHECK_FALSE(leads());
-    CHECK(guest.Do([] { // closed eyes see no clock, which the night sets back
+    CHECK(guest.Do([] { // the night sets the clock back, but closed eyes don't see it
         auto order = [](const auto* part) { return part->gameObject.template Get<Canvas>()->order; };
         return order(GameObject::Find<EyelidUI>()) > order(GameObject::Find<GameInfoUI>());
     }));
     CHECK(guest.Do([] { return SleepScreen::IsCovering(); }));
     CHECK_FALSE(host.Do([] { return SleepScreen::IsCovering(); }));
-    CHECK(host.Do([] { // who is up knows that a friend waits for him
+    CHECK(host.Do([] { // players who are up know that a friend is waiting for them
         return GameObject::Find<BedtimeUI>()->text->text->find("1 of 2 in bed") != std::string::npos;
     }));
     TakePicture(crew, host, "bedtime-last");
     auto hint = [&] { return guest.Do([] { return *GameObject::Find<DreamUI>()->hintText->text; }); };
     CHECK(hint().ends_with("Click"));
     TakePicture(crew, guest, "dream-begin");
-    for (bool opens : {true, false}) { // a look at the menu leaves the dream its pointer
+    for (bool opens : {true, false}) { // a look at the menu doesn't take the dream's pointer away
         guest.Tap(Key::Escape);
         crew.Run(0.5);
         CHECK(guest.Do(&GameMenu::IsOpen) == opens);
@@ -137,7 +137,7 @@ TEST_CASE("a shift ends: dreams, results, and a key that is held") {
         crew.Run(8);
         TakePicture(crew, guest, ("results-" + std::to_string(second)).c_str());
     }
-    // Whole money, of $61.73 on top of $1,234.56.
+    // Whole dollars, of $61.73 on top of $1,234.56.
     CHECK(guest.Do([] { return *GameObject::Find<ShiftCompleteUI>()->bonusText->text == "$61"; }));
     CHECK(guest.Do([] { return *GameObject::Find<ShiftCompleteUI>()->earnedText->text; }) ==
           RollingFigure::FixedWidth("$1,296", "$1,296"));
@@ -157,7 +157,7 @@ TEST_CASE("a shift ends: dreams, results, and a key that is held") {
     CHECK(guest.Player()->balanceCents == 2000 + 123456 + 6173);
 }
 
-TEST_CASE("results of any crew fit on the screen, and go when all have read them") {
+TEST_CASE("any crew's results fit on the screen, and go away when everybody has read them") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     crew.Run(1);
@@ -176,7 +176,7 @@ TEST_CASE("results of any crew fit on the screen, and go when all have read them
     }
     CHECK(host.Player()->balanceCents == 2000);
 
-    // A modified host may say that a shift took years.
+    // A modified host could claim that a shift took years.
     host.Do([] {
         ShiftSummaryManager& manager = *ShiftSummaryManager::Instance();
         LyingHost::Tell(manager, 0, std::string(R"({"graphMinutes": [0, 1000000]})"));
@@ -188,7 +188,7 @@ TEST_CASE("results of any crew fit on the screen, and go when all have read them
     }) < 100);
 }
 
-TEST_CASE("who wakes up reads whether the world was saved") {
+TEST_CASE("players who wake up read whether the world was saved") {
     TemporaryFolder folder("night");
     CrewMember::hostFolder = folder.path;
     PlayerCrew crew(1);
@@ -200,7 +200,7 @@ TEST_CASE("who wakes up reads whether the world was saved") {
         host.Do([] { BreakManager::Clock()->SetTime(20, 0); });
         crew.Run(1);
         auto isSpeaking = [] { return PADirector::Instance()->IsSpeaking(); };
-        CHECK(host.Do(isSpeaking)); // of bedtime
+        CHECK(host.Do(isSpeaking)); // about bedtime
         host.Do([&] { host.Body()->ServerSleepInBed({}, 0, true); });
         crew.RunUntil([&] { return host.Do([] { return ShiftSummaryManager::Instance()->IsPresented(); }); },
                       20);

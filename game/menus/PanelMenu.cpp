@@ -19,7 +19,7 @@ static Dropdown* FindOpenList() {
     return nullptr;
 }
 
-// In the next frame, the list or console may be left before anyone could look.
+// By the next frame, the list or console could be closed before anyone has checked.
 void PanelMenu::LateUpdate() {
     _isConsoleOpen = ConsoleWindow::IsOpen();
     _openList = _current && _current->gameObject.IsActive() ? FindOpenList() : nullptr;
@@ -44,7 +44,7 @@ bool PanelMenu::GoBack() {
 void PanelMenu::Show(const Ref<CanvasGroup>& panel) {
     if (!panel || panel == _current) return;
     if (_current) Fade(*_current, false);
-    panel->gameObject.SetActive(false); // its buttons are whole again, even if it hasn't vanished yet
+    panel->gameObject.SetActive(false); // this makes its buttons whole again, even if it hasn't faded out yet
     Fade(*panel, true);
     _current = panel;
     OnPanelShown(*panel, false);

@@ -1,4 +1,4 @@
-// A menu of several panels, of which one is shown. Menus run on real time, as the game may be paused.
+// A menu of several panels, one of which is shown. Menus run on real time, as the game can be paused.
 #pragma once
 
 #include "engine/math/Ease.h"
@@ -21,9 +21,9 @@ protected:
 
     void Show(const Ref<CanvasGroup>& panel);
     void SnapTo(const Ref<CanvasGroup>& panel);
-    // An element that vanishes is no longer there for the mouse at once, and switched off in the end.
+    // An element that fades out ignores the mouse at once, and is switched off at the end.
     void Fade(CanvasGroup& element, bool show) const;
-    bool GoBack(); // to the first panel; false: there already
+    bool GoBack(); // to the first panel; false if already there
     // Escape or a gamepad's Start, if pressed. Escape first closes an open list or the console.
     const InputControl* PressedPause();
 
@@ -33,6 +33,6 @@ protected:
 
 private:
     std::optional<PlayerInputActions> _input;
-    Ref<Dropdown> _openList; // in the last picture
+    Ref<Dropdown> _openList; // in the last frame
     bool _isConsoleOpen = false;
 };

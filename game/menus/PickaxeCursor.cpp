@@ -15,7 +15,7 @@ COMPONENT_CLASS(PickaxeCursor) {
     PRIVATE_FIELDS(pickaxe, tip, restAngle, windupAngle, strikeAngle, holdAngle, sparks, strikeSound);
 }
 
-// How much of the way it goes in this frame.
+// The fraction of the way that it moves in this frame.
 static float FollowShare() {
     constexpr float Sharpness = 25;
     return Approach(Sharpness, Time::UnscaledDelta());
@@ -36,7 +36,7 @@ void PickaxeCursor::OnDisable() {
 }
 
 void PickaxeCursor::LateUpdate() {
-    constexpr float MouseTakeover = 2; // pixels in a frame: less is a table that shakes
+    constexpr float MouseTakeover = 2; // pixels in a frame; less is just a shaking table
     EventSystem* events = EventSystem::Current();
     const InputModule* module = events ? events->Module() : nullptr;
     const InputDevice* mouse = Input::Current().Latest("Mouse");
@@ -47,7 +47,7 @@ void PickaxeCursor::LateUpdate() {
         if (clicks || mouse->Find("delta")->Vector().Length() > MouseTakeover) _navigating = false;
     }
 
-    // While it is locked, the mouse points at nothing.
+    // While locked, the mouse points at nothing.
     Input::Current().cursorVisible = false;
     Input::Current().cursorLock = _navigating ? CursorLock::Locked : CursorLock::None;
     if (_navigating && module) {
@@ -58,7 +58,7 @@ void PickaxeCursor::LateUpdate() {
     }
 }
 
-// Ways
+// Movement
 
 void PickaxeCursor::MoveTo(Vector2 pixel, float share) {
     Vector3 now = transform.Position();
@@ -117,7 +117,7 @@ Selectable* PickaxeCursor::Nearest(Vector2 pixel) {
     return nearest;
 }
 
-// Scrolls until it lies in the window, with a margin.
+// Scrolls until the control is inside the window, with a margin.
 void PickaxeCursor::KeepInView(RectTransform& control) const {
     constexpr float Margin = 12;
     auto* view = control.gameObject.GetInParents<ScrollView>();
@@ -135,7 +135,7 @@ void PickaxeCursor::KeepInView(RectTransform& control) const {
     view->content->SetAnchoredPosition(view->content->AnchoredPosition() - Vector2(0, away * FollowShare()));
 }
 
-// Blows
+// Strikes
 
 void PickaxeCursor::Turn(float angle, float seconds, Ease ease, std::function<void()> done) {
     _turning.Cancel();

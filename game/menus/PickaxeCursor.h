@@ -1,4 +1,4 @@
-// The cursor of the menus: a pickaxe that swings with each click. Without a mouse it goes to what is selected.
+// The menus' cursor: a pickaxe that swings with each click. Without a mouse it moves to whatever is selected.
 #pragma once
 
 #include "engine/objects/Tween.h"
@@ -28,7 +28,7 @@ private:
     void Hold(bool holds);
     void Turn(float angle, float seconds, Ease ease, std::function<void()> done = {});
 
-    // Set in content. Angles are in degrees, and count from the resting one.
+    // Set in content. Angles are in degrees, relative to the resting one.
     Ref<RectTransform> _pickaxe, _tip;
     float _restAngle = 0, _windupAngle = 28, _strikeAngle = -38, _holdAngle = -22;
     Ref<GameObject> _sparks;

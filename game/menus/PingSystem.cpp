@@ -39,7 +39,7 @@ void PingSystem::Update() {
     Tips::MarkSeenQuietly("Tip_Ping");
 }
 
-// Past the own body and what is in its hands.
+// Ignores the player's own body and what they are holding.
 bool PingSystem::Aim(RaycastHit& hit) const {
     auto isOthers = [&](const RaycastHit& each) {
         const GameObject& object = each.collider->gameObject;

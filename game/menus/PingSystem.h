@@ -1,4 +1,4 @@
-// Shows the crew what a player points at: a mark for a few seconds, with the name of the thing.
+// Shows the crew what a player is pointing at: a mark for a few seconds, with the thing's name.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
@@ -8,7 +8,7 @@
 class Player;
 struct RaycastHit;
 
-enum class PingKind : uint8_t { Surface, Layer, Object }; // a layer of the egg
+enum class PingKind : uint8_t { Surface, Layer, Object }; // Layer: of the egg
 
 class PingSystem : public NetworkComponent {
     COMPONENT(PingSystem, NetworkComponent);
@@ -36,6 +36,6 @@ private:
     void RpcPing(Vector3 point, PingKind kind, uint32_t objectId, ResourceType resource);
 
     Ref<Player> _player;
-    double _nextPing = 0;       // of the owner, in real time
+    double _nextPing = 0;       // the owner's, in real time
     double _serverNextPing = 0; // on the network's clock
 };

@@ -1,4 +1,4 @@
-// Players point at things. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+// Players point at things. With EGGSHIFT_PICTURES=FOLDER, pictures are saved there.
 #include "game/menus/PingSystem.h"
 
 #include "engine/objects/GameObject.h"
@@ -10,7 +10,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("what one player points at, all see for a while") {
+TEST_CASE("what one player points at, everyone sees for a while") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     host.BeginShift();
@@ -47,7 +47,7 @@ TEST_CASE("what one player points at, all see for a while") {
     crew.Run(6);
     CHECK(shown(host) == "nothing");
 
-    // A client that tells what there is not.
+    // A client that reports things that don't exist.
     auto send = [&](Vector3 place, int kind, int resource) {
         guest.Do([&] {
             auto* pings = Player::Local()->gameObject.Get<PingSystem>();

@@ -1,4 +1,4 @@
-// Another player in the list of the crew, and how loud it is here. The host can send it away.
+// Another player in the crew list, and how loud they are here. The host can kick them.
 #pragma once
 
 #include "engine/ui/canvas/UiText.h"

@@ -29,7 +29,7 @@ Routine PlayersPanel::RefreshAgainAndAgain() {
     }
 }
 
-// Rows keep their places: who comes is added at the end.
+// Rows keep their places, and newcomers are added at the end.
 void PlayersPanel::Refresh() {
     std::vector<PlayerController*> others = GameManager::GetAllPlayerControllers();
     std::erase_if(others, [](PlayerController* player) { return player->IsLocalPlayer(); });

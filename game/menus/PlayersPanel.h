@@ -1,4 +1,4 @@
-// The rest of the crew. The host also closes the door here.
+// The rest of the crew. The host can also close the game to newcomers here.
 #pragma once
 
 #include "engine/objects/Routine.h"
@@ -18,7 +18,7 @@ private:
     void Refresh();
 
     // Set in content.
-    Ref<PlayerKickItem> _itemTemplate; // the rows stand beside it
+    Ref<PlayerKickItem> _itemTemplate; // the rows are its siblings
     Ref<GameObject> _emptyText, _hostOnly;
     Ref<Toggle> _closedToggle;
 

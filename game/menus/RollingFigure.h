@@ -1,4 +1,4 @@
-// Figures that roll up to their value, with a tick that rises.
+// Figures that roll up to their value, with a tick of rising pitch.
 #pragma once
 
 #include "game/audio/SoundFX.h"
@@ -6,9 +6,9 @@
 #include <string>
 
 namespace RollingFigure {
-int At(int target, float share); // slower towards the end; the last one is exact
+int At(int target, float share); // slows down towards the end; the last one is exact
 float Pitch(float semitones);
-// As wide as the longest one, with every digit in its place.
+// As wide as the longest one, so that every digit keeps its place.
 std::string FixedWidth(const std::string& figure, const std::string& longest);
 }
 

@@ -1,4 +1,4 @@
-// A card for one saved world: what is in it, and buttons to play and to delete it.
+// A card for one saved world: what is in it, and buttons to play and delete it.
 #pragma once
 
 #include "engine/ui/canvas/UiText.h"

@@ -11,7 +11,7 @@ class SettingsPanel : public Component {
 
 public:
     Ref<RectTransform> list;
-    Ref<GameObject> heading, slider, toggle, dropdown, button; // of which rows are made
+    Ref<GameObject> heading, slider, toggle, dropdown, button; // templates for the rows
 
 protected:
     void Awake() override;
@@ -21,10 +21,10 @@ private:
     using Words = std::vector<std::string>;
 
     GameObject& AddRow(const Ref<GameObject>& original, const char* key);
-    // Players read the value times `unit`.
+    // Players see the value times `unit`.
     void AddSlider(const char* key, float Settings::*value, Vector2 range = {0, 1}, float unit = 100);
     void AddSwitch(const char* key, int Settings::*value);
-    // `choices` are the texts as they are now, `chosen` and `choose` take their numbers.
+    // `choices` returns the current texts; `chosen` and `choose` use their indices.
     void AddChoice(const char* key, std::function<Words()> choices,
                    std::function<int(const Settings&)> chosen, std::function<void(Settings&, int)> choose);
     void AddChoice(const char* key, int Settings::*value, std::vector<const char*> choices);
@@ -34,5 +34,5 @@ private:
 
     void Refresh() const;
 
-    std::vector<std::function<void(const Settings&)>> _refresh; // show what the settings say
+    std::vector<std::function<void(const Settings&)>> _refresh; // each updates a control
 };

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-// What of a polygon lies on the side of a line that its normal doesn't point to.
+// The part of a polygon on the side of a line that its normal points away from.
 static ShardPattern::Shard Clip(const ShardPattern::Shard& shard, Vector2 normal, float limit) {
     ShardPattern::Shard kept;
     for (size_t i = 0; i < shard.size(); ++i) {

@@ -1,4 +1,4 @@
-// Irregular cells that tile the unit square: the pieces into which something flat breaks.
+// Irregular cells that tile the unit square: the pieces that something flat breaks into.
 #pragma once
 
 #include "engine/math/Vector.h"
@@ -11,13 +11,13 @@ class Random;
 struct ShardPattern {
     using Shard = std::vector<Vector2>; // convex, counter-clockwise
     std::vector<Shard> shards;
-    // Some pieces need several shards, one after the other. None: each shard is a piece.
+    // Where each piece ends, if some need several consecutive shards. Empty: each shard is a piece.
     std::vector<size_t> pieceEnds;
 
     std::vector<std::span<const Shard>> Pieces() const;
 
-    // Cells around jittered centres. Those with more weight take room from their neighbours.
+    // Cells around jittered centres. Those with more weight take space from their neighbours.
     static ShardPattern BakeVoronoi(int columns, int rows, float jitter, float sizeVariation, Random& random);
-    // About as large on a rectangle of that size, whatever its shape.
+    // Shards of about the same size on any rectangle, whatever its shape.
     static ShardPattern ForSize(Vector2 size, Random& random);
 };

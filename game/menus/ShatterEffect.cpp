@@ -52,8 +52,8 @@ void ShatterEffect::Play(const RectTransform& element, const ShardPattern& patte
     }
 }
 
-// What of a graphic's triangles lies within a convex outline. All that its corners say changes evenly between
-// them, so that the cuts are as sharp as the graphic.
+// The part of a graphic's triangles inside a convex outline. All vertex attributes are interpolated, so the cut
+// pieces are as sharp as the graphic.
 void ShatterEffect::Cut(const Graphic& graphic, const std::vector<Vector2>& outline, const Matrix4& fromWorld,
                         UiMesh& piece) {
     const UiMesh& whole = graphic.FilledMesh();

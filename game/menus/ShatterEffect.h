@@ -1,4 +1,4 @@
-// The pieces of an element that broke. They look like it did, and fly away from where it was hit.
+// The pieces of a broken element. They look like it did, and fly away from where it was hit.
 #pragma once
 
 #include "game/menus/FlyingParts.h"
@@ -9,7 +9,7 @@ class ShatterEffect : public FlyingParts {
     COMPONENT(ShatterEffect, FlyingParts);
 
 public:
-    // Without a pixel it was hit in its middle.
+    // Without a pixel, the hit is in the middle.
     static void Play(const RectTransform& element, const ShardPattern& pattern,
                      std::optional<Vector2> hitPixel = {});
 
@@ -19,5 +19,5 @@ private:
     void Cut(const Graphic& graphic, const std::vector<Vector2>& outline, const Matrix4& fromWorld,
              UiMesh& piece);
 
-    std::vector<UiMesh> _pieces; // of the parts, around their middles
+    std::vector<UiMesh> _pieces; // one for each part, relative to its middle
 };

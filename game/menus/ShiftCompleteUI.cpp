@@ -36,7 +36,7 @@ UiText& TextOf(GameObject& object, const char* part) {
 }
 }
 
-// Coming and going
+// Showing and hiding
 
 void ShiftCompleteUI::Awake() { content->gameObject.SetActive(false); }
 
@@ -48,7 +48,7 @@ void ShiftCompleteUI::Update() {
     if (_reveal.IsRunning() && ContinueGate::IsHurried()) _clock.speed = fastForwardSpeed;
 }
 
-// A row is made for each player, each unlock: a host could name thousands.
+// There is a row for each player and each unlock, and a host could name thousands.
 static void Limit(ShiftSummaryData& summary) {
     constexpr size_t MostPlayers = GameManager::MaxPlayers, MostUnlocks = 50, MostTasks = 100;
     summary.players.resize(std::min(summary.players.size(), MostPlayers));
@@ -61,7 +61,7 @@ void ShiftCompleteUI::Show(const ShiftSummaryData& summary) {
     _summary = summary;
     Limit(_summary);
     _clock.speed = 1;
-    StopRoutines(); // of the last showing
+    StopRoutines(); // from the last time
     float screenSeconds = SleepScreen::Request(this);
     Prepare();
     _reveal = StartRoutine(Reveal(screenSeconds));
@@ -84,7 +84,7 @@ Routine ShiftCompleteUI::Leave() {
     SleepScreen::Release(this);
 }
 
-// What stands there, still hidden
+// What is shown, still hidden
 
 void ShiftCompleteUI::Prepare() {
     CancelTweens(gameObject);
@@ -120,7 +120,7 @@ void ShiftCompleteUI::BuildRows() {
 // Every third hour under the graph.
 void ShiftCompleteUI::BuildHours() {
     const std::vector<float>& minutes = _summary.graphMinutes;
-    constexpr int Step = 180, Day = 24 * 60; // a host that says more lies
+    constexpr int Step = 180, Day = 24 * 60; // a host that claims more is lying
     bool isDay = minutes.size() >= 2 && minutes.front() >= 0 && minutes.front() < minutes.back() &&
                  minutes.back() <= Day;
     if (!isDay) return;
@@ -159,7 +159,7 @@ void ShiftCompleteUI::PrepareTimelapse() {
                            hasGraph ? minutes.back() : 1440);
 }
 
-// The telling
+// The reveal
 
 Routine ShiftCompleteUI::Reveal(float screenSeconds) {
     co_await RealSeconds{screenSeconds * 0.6f};
@@ -203,7 +203,7 @@ int ShiftCompleteUI::DreamBonus() const {
     return bonus;
 }
 
-// One begins shortly after the other.
+// Each begins shortly after the one before.
 Routine ShiftCompleteUI::RevealRows() {
     std::vector<RoutineHandle> entrances;
     for (size_t i = 0; i < _rows.size(); ++i) {
@@ -228,7 +228,7 @@ void ShiftCompleteUI::SetDrawProgress(float progress) {
 }
 
 Routine ShiftCompleteUI::RevealBonus() {
-    if (_summary.players.size() < 2) co_return; // who sleeps alone doesn't dream
+    if (_summary.players.size() < 2) co_return; // players who sleep alone don't dream
     int bonus = DreamBonus();
     bonusText->text = Money::Rounded(0);
     co_await _clock.Pop(*bonusGroup);

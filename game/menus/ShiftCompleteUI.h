@@ -1,5 +1,5 @@
-// The night's results, told step by step in front of the sleep screen: what the crew earned, each player, how
-// the day went, what it opened, the work orders, and what good dreams were worth. Then everybody confirms.
+// The night's results, shown step by step in front of the sleep screen: what the crew earned, each player, how the
+// day went, what it unlocked, the work orders, and what good dreams were worth. Then everybody confirms.
 #pragma once
 
 #include "engine/ui/canvas/CanvasGroup.h"
@@ -23,10 +23,10 @@ public:
     Ref<UiText> dayText, earnedText, bonusText;
     Ref<GameObject> rowTemplate, rowContainer;
     Ref<ShiftOverviewGraph> graph;
-    Ref<TimelapseSlideshow> timelapse; // the egg at the time that the graph has reached; may be none
+    Ref<TimelapseSlideshow> timelapse; // the egg at the time that the graph has reached; can be null
     Ref<GameObject> hourTemplate, hourContainer;
     Ref<GameObject> unlockTemplate, unlockContainer;
-    std::shared_ptr<Sprite> catalogIcon, areaIcon; // of what was unlocked
+    std::shared_ptr<Sprite> catalogIcon, areaIcon; // for what was unlocked
     Ref<ShiftTaskPanel> tasks;
     Ref<ContinueGate> gate;
     std::vector<Color> playerColors;
@@ -51,7 +51,7 @@ private:
     Routine Reveal(float screenSeconds);
     Routine CountEarnings();
     void ShowEarned(int cents);
-    int DreamBonus() const; // of the whole crew
+    int DreamBonus() const; // the whole crew's
     Routine RevealRows();
     Routine DrawGraph();
     void SetDrawProgress(float progress);

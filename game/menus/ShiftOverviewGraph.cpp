@@ -12,7 +12,7 @@ void ShiftOverviewGraph::SetLines(const ShiftSummaryData& summary, const std::ve
     const std::vector<float>& minutes = summary.graphMinutes;
     if (minutes.size() < 2) return;
     float span = Max(0.0001f, minutes.back() - minutes.front());
-    int top = 1; // the best sample of all reaches the upper edge
+    int top = 1; // the best sample overall reaches the upper edge
     for (const ShiftPlayerResult& player : summary.players)
         for (int sample : player.productivitySamples) top = std::max(top, sample);
 

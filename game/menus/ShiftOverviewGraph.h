@@ -1,4 +1,4 @@
-// How productive each player was over the day: a line each, which may be drawn in part.
+// How productive each player was over the day: one line each, which can be partly drawn.
 #pragma once
 
 #include "engine/ui/canvas/Graphic.h"
@@ -12,7 +12,7 @@ class ShiftOverviewGraph : public Graphic {
 
 public:
     float thickness = 4;
-    float drawStagger = 0.1f; // each line begins so much later than the one before
+    float drawStagger = 0.1f; // how much later each line begins than the one before
 
     void SetLines(const ShiftSummaryData& summary, const std::vector<Color>& colors);
     void SetProgress(float progress); // 0 to 1
@@ -22,7 +22,7 @@ public:
 private:
     struct Line {
         Color color;
-        std::vector<Vector2> points; // shares of the rectangle
+        std::vector<Vector2> points; // as fractions of the rectangle
         float delay;
     };
     std::vector<Vector2> VisiblePoints(const Line& line, float progress) const;

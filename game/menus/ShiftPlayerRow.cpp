@@ -15,8 +15,8 @@ COMPONENT_CLASS(ShiftPlayerRow) {
            feeSound, appearDuration, bonusHoldSeconds, bonusCountDuration);
 }
 
-// The key of what is said of a player. Without an award it is one of some remarks: the same for all who read it, and
-// another one on other days.
+// The key of what is said about a player. Without an award it is one of several remarks, the same for everyone who
+// reads it, but different on other days.
 static std::string StatusKey(const ShiftPlayerResult& player) {
     switch (ShiftAward(player.featuredAward)) {
     case ShiftAward::CrashTestDummy: return "Shift_Award_MostRagdolls";

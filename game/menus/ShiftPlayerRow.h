@@ -1,5 +1,5 @@
-// One player in the night's results: an award or a remark, and the shift's income, on which good dreams pay a
-// bonus; or what the gas has cost.
+// One player in the night's results: an award or a remark, and the shift's income, with a bonus for good dreams; or
+// what the gas cost.
 #pragma once
 
 #include "engine/objects/Routine.h"

@@ -1,5 +1,5 @@
-// The shift's work orders in the night's results, one after the other: how far each came, and a stamp on those
-// that are done.
+// The shift's work orders in the night's results, one after the other: how far each got, and a stamp on the finished
+// ones.
 #pragma once
 
 #include "engine/objects/Routine.h"

@@ -1,4 +1,4 @@
-// An object for those who play with Steam, or for those who play without it.
+// An object only for those who play with Steam, or only for those who play without it.
 #pragma once
 
 #include "engine/objects/Component.h"

@@ -1,4 +1,4 @@
-// Darkness on the left of the screen that thins out to the right, so that texts there can be read.
+// Darkness on the left of the screen that fades out to the right, so that text there can be read.
 #pragma once
 
 #include "engine/ui/canvas/Graphic.h"

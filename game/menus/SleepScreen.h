@@ -1,9 +1,10 @@
-// Covers the world while the crew sleeps. Several screens may want it at once; it goes when none does any more.
+// Covers the world while the crew sleeps. Several screens can request it at once; it goes away when the last one
+// releases it.
 //
-//     float seconds = SleepScreen::Request(this); // until it covers all; 0 when it did already
+//     float seconds = SleepScreen::Request(this); // until it covers everything; 0 if it already did
 //     SleepScreen::Release(this);
 //
-// What stands in front of it must not lie under its root.
+// Anything shown in front of it must not be under its root.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -21,7 +22,7 @@ public:
     static bool IsCovering();
 
     static float Request(const Component* owner);
-    // With `linger` the cover stays for a while, for the next who wants it.
+    // With `linger` the cover stays for a while, for the next screen that requests it.
     static void Release(const Component* owner, bool linger = false);
 
 protected:
@@ -35,7 +36,7 @@ private:
 
     // Set in the scene.
     Ref<GameObject> _root;
-    Ref<LayeredFade> _fade; // of what is under it
+    Ref<LayeredFade> _fade; // of everything under it
     Ref<MusicSource> _music;
     float _lingerSeconds = 8;
     float _chillAlpha = 0.5f; // of all its layers, on nights without gas

@@ -15,7 +15,7 @@ void SliderHandleScaler::OnPointerDown(PointerEvent&) {
 
 void SliderHandleScaler::Scale(float scale, float seconds) {
     _scaling.Cancel();
-    if (!_slider || !_slider->handle) return; // gone first, at the end of the scene
+    if (!_slider || !_slider->handle) return; // destroyed first, at the end of the scene
     Transform& handle = _slider->handle->transform;
     if (seconds == 0) return handle.SetLocalScale(Vector3::One() * scale);
     _scaling = StartTween(gameObject, handle.LocalScale().x, scale, seconds,

@@ -1,4 +1,4 @@
-// A slider's handle is larger while it is held.
+// Makes a slider's handle larger while it is held.
 #pragma once
 
 #include "engine/objects/Tween.h"

@@ -1,4 +1,4 @@
-// Whoever changes the language during a game sees all of it in the new one.
+// Changing the language during a game updates every text.
 #include "engine/data/Files.h"
 #include "engine/objects/GameObject.h"
 #include "engine/ui/canvas/UiText.h"
@@ -38,7 +38,7 @@ TEST_CASE("stale: texts that stay in the old language") {
             std::set<std::string> stale;
             for (UiText* text : GameObject::FindAll<UiText>()) {
                 const auto* label = text->gameObject.Get<LocalizedText>();
-                if (label && label->Id() == "Info_FriendCame") continue; // it holds a name, for seconds
+                if (label && label->Id() == "Info_FriendCame") continue; // contains a name, for a few seconds
                 if (text->IsActive() && HoldsEnglishMoney(*text->text))
                     stale.insert(fmt::format("{} '{}'", text->gameObject.name, *text->text));
                 auto found = other.find(*text->text);

@@ -1,4 +1,4 @@
-// Somebody's picture from Steam, in the raw image beside it. Nothing is drawn while there is none.
+// Somebody's Steam picture, in the raw image on the same object. Nothing is drawn until there is one.
 #pragma once
 
 #include "engine/objects/Component.h"

@@ -76,7 +76,7 @@ void TipTriggers::OnDisable() {
     HeldItem::LocalEffectiveUse().Remove(this);
 }
 
-// The checks come again at once, and by the time when another tip has gone, something else may be true.
+// The checks run again soon, and by the time another tip has gone, something else may be true.
 static void Tell(const std::string& tip) {
     if (Tips::AreFree()) Tips::Show(tip);
 }
@@ -107,7 +107,7 @@ void TipTriggers::Update() {
     CheckSac();
 }
 
-// Before the first fine, and also at an arcade game's screen: there one forgets the time.
+// Before the first fine, and even at an arcade game, where it is easy to lose track of time.
 void TipTriggers::CheckBreak() {
     static constexpr const char* Tip = "Tip_BreakOver";
     const Player* player = Player::Local();
@@ -117,7 +117,7 @@ void TipTriggers::CheckBreak() {
         Tips::Withdraw(Tip);
 }
 
-// Whoever wakes for the first time stands before a locked door. Whoever got out needs no telling.
+// Players who wake up for the first time are facing a locked door. Those who got out need no tip.
 void TipTriggers::CheckQuarters() const {
     const Player* player = Player::Local();
     if (!player) return;
@@ -133,7 +133,7 @@ void TipTriggers::CheckQuarters() const {
         Tell("Tip_WaitForCrew", firstStepsSeconds);
 }
 
-// Until the player has something to begin with: who comes back may bring what didn't lie there.
+// Until the player has something to start with, as returning players may bring items that weren't lying there.
 void TipTriggers::LeadToTools(bool isFirstDay) {
     const Player* player = Player::Local();
     bool hasSome = player && player->GetItemHolder()->HasItems();
@@ -156,7 +156,7 @@ void TipTriggers::CheckHands() {
     if (device && device->TellsWhyNotAtOnce()) Tips::Explain(device->WhyNot(*holder), Again, 0);
 }
 
-// Who has mined something, and has never had a bucket.
+// For players who have mined something but never had a bucket.
 void TipTriggers::CheckPieces() const {
     static constexpr const char* Tip = "Tip_PiecesWantBucket";
     constexpr float AtTheFeet = 1.5f;
@@ -175,7 +175,7 @@ void TipTriggers::CheckPieces() const {
         Tell(Tip);
 }
 
-// Those that the crew has dug into the egg are dark, and the ways in often low or high.
+// Caves that the crew has dug into the egg are dark, and their entrances often too low or too high.
 void TipTriggers::CheckCaves() {
     constexpr float Again = 30, Dark = 2;
     constexpr int MostTips = 3;
@@ -199,7 +199,7 @@ void TipTriggers::CheckCaves() {
     if (!Carries<Flashlight>(*player)) Tell("Tip_Flashlight");
 }
 
-// Who comes back before the host has missed him is there twice for a while.
+// Players who come back before the host has noticed that they left are there twice for a while.
 void TipTriggers::CheckFriends() {
     uint64_t me = 0;
     std::map<uint64_t, std::string> friends;
@@ -215,8 +215,8 @@ void TipTriggers::CheckFriends() {
         if (!friends.contains(id)) Tips::ShowUnremembered("Info_FriendLeft", name);
 }
 
-// Whoever has sold a bucket, or carries one with something in it, needs no telling to fill one. Nor does
-// whoever has something that opens plating: dynamite itself tells how it is lit.
+// Players who have sold a bucket, or are carrying one with something in it, don't need to be told to fill one. Nor do
+// those who have something that opens plating; dynamite itself explains how to light it.
 static bool IsAtIt(const WorkOrderStep& step) {
     const Player* player = Player::Local();
     if (!player) return false;
@@ -229,13 +229,13 @@ static bool IsAtIt(const WorkOrderStep& step) {
            });
 }
 
-// What the tip tells to do.
+// The player has done what the tip suggests.
 void TipTriggers::NoteDone(const std::string& tip) {
     _doneLast = tip;
     Tips::NoteDone(tip);
 }
 
-// He has broken into pieces what the shredder is to have whole.
+// Whether the player has broken something that the shredder needs in one piece.
 static bool HoldsPiecesOf(const WorkOrderStep& step) {
     const PlayerItemHolder* holder = Player::Local() ? Player::Local()->GetItemHolder() : nullptr;
     const auto* bucket = holder ? dynamic_cast<const Bucket*>(holder->CurrentItem()) : nullptr;
@@ -255,7 +255,7 @@ void TipTriggers::CheckOrder() {
         Tell(step->startTipId);
         bool isForgotten = tasks->Progress() == 0 && _onStep >= startTipAgainSeconds && IsAtWork() &&
                            _doneLast != step->startTipId;
-        if (isForgotten) Tell(step->startTipId, startTipAgainSeconds, 1); // then it is known
+        if (isForgotten) Tell(step->startTipId, startTipAgainSeconds, 1); // by then they know it
     }
     const ScannerUpgradeManager* scanner = ScannerUpgradeManager::Instance();
     std::optional<ResourceType> wanted = step->Resource();
@@ -265,7 +265,7 @@ void TipTriggers::CheckOrder() {
     CheckStuck(tasks->StepIndex(), tasks->Progress(), step->stuckTipId);
 }
 
-// Whoever looks for a layer with the scanner for deposits will never find it.
+// Players who look for a layer with the deposit scanner will never find it.
 void TipTriggers::OnScan() const {
     constexpr float Cooldown = 60;
     constexpr int MostTips = 3;
@@ -281,14 +281,14 @@ void TipTriggers::OnScan() const {
         Tips::ShowRepeating("Tip_DepositScannerLayer", Cooldown, MostTips);
 }
 
-// By the order, or because all are done.
+// By the order, or because all orders are done.
 static bool IsSentToYolk() {
     const DailyTaskManager* tasks = DailyTaskManager::Instance();
     return !tasks || !tasks->CurrentStep() || DailyTaskManager::AsksFor(WorkOrderVerb::BreachLayer) ||
            DailyTaskManager::AsksFor(WorkOrderVerb::FindYolk);
 }
 
-// Who opens the plating early sees a sac glow behind it, and takes that for the yolk.
+// Players who open the plating early see a sac glowing behind it, and take it for the yolk.
 void TipTriggers::CheckSac() const {
     static constexpr const char* Tip = "Tip_YolkLater";
     constexpr float Sight = 8;
@@ -303,7 +303,8 @@ void TipTriggers::CheckSac() const {
     if (seen && seen->resourceType == ResourceType::EggContainmentSac) Tell(Tip);
 }
 
-// Once may be chance. Whoever strikes on where the egg minds most should know, unless he is sent there.
+// Once could be chance. Players who keep striking where the egg is most sensitive should know, unless they were sent
+// there.
 void TipTriggers::OnWork(Vector3 place) {
     if (IsSentToYolk() || !AgitationManager::IsHotSpot(place)) return;
     if (Time::Unscaled() - std::exchange(_lastHotSwing, Time::Unscaled()) > hotSwingForgetSeconds)
@@ -335,12 +336,12 @@ void TipTriggers::CheckDay() {
     const ShiftSummaryManager* shift = ShiftSummaryManager::Instance();
     const DayClock* clock = BreakManager::Clock();
     if (!shift || !clock || !BreakManager::IsWorkPhase()) return;
-    // It is read until the egg has landed: who looks up at once sees it come.
+    // Shown until the egg has landed, so that players who look up at once see it coming.
     if (BreakManager::IsWorkHudShown())
         Tips::Withdraw("Tip_EggArrives");
     else if (IsAtWork() && Day::EggTouchdownTime() - GameTime::Now() <= double(Tips::DisplaySeconds()))
         Tell("Tip_EggArrives");
-    LeadToTools(shift->HudDay() == 1); // later days begin with tools in pockets
+    LeadToTools(shift->HudDay() == 1); // on later days players have tools in their pockets
     bool holdsItem = Player::Local() && Player::Local()->GetItemHolder()->IsHoldingItem();
     if (holdsItem && shift->HudDay() >= inventoryTipDay &&
         clock->InGameMinutes() >= float(inventoryTipMinute))

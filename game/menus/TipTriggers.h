@@ -1,5 +1,5 @@
-// Watches the local player, and gives tips when they help: for the work order on the card, for a crew that gets
-// nowhere with it, for what is in the hands, and for what happens for the first time.
+// Watches the local player, and gives tips when they help: for the work order on the card, for a crew that is stuck
+// on it, for what the player is holding, and for things that happen for the first time.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -19,18 +19,18 @@ class TipTriggers : public Component {
 
 public:
     float checkInterval = 0.25f;
-    float firstStepsSeconds = 20;        // until the way out of the room is told again
-    float startTipAgainSeconds = 60;     // what an order asks for, while nobody has begun
-    float stuckTipFirstSeconds = 120;    // on an order, whether or not it goes forward
+    float firstStepsSeconds = 20;        // until the way out of the room is explained again
+    float startTipAgainSeconds = 60;     // what an order asks for, while nobody has started on it
+    float stuckTipFirstSeconds = 120;    // on an order, with or without progress
     float stuckTipIntervalSeconds = 300; // without progress
     int pingTipDay = 2, inventoryTipDay = 1;
     float pingTipDelaySeconds = 90;
     int inventoryTipMinute = 570;     // half past nine
-    int hotSwingsBeforeWarning = 6;   // at places that the egg minds,
-    float hotSwingForgetSeconds = 12; // with no longer pause between two
+    int hotSwingsBeforeWarning = 6;   // in places that the egg is sensitive about,
+    float hotSwingForgetSeconds = 12; // with no longer pause between two of them
     float hotWarningCooldown = 60;
-    float stoppedSeconds = 1.25f; // for which one walks against a way that is too low or too high
-    Ref<Collider> workArea;       // who is elsewhere has other things in mind
+    float stoppedSeconds = 1.25f; // of walking against an opening that is too low or too high
+    Ref<Collider> workArea;       // players elsewhere have other things in mind
     Ref<TerrainTypeRegistry> eggLayers;
     std::shared_ptr<ShopItemData> terrainScannerItem;
 
@@ -60,10 +60,10 @@ private:
     int _step = -1, _progress = 0;
     float _onStep = 0, _withoutProgress = 0;
     bool _saidEarly = false;
-    std::string _doneLast; // by the order's tip that tells to do it
+    std::string _doneLast; // with the order's tip that explains it
     float _pingDaySeconds = 0;
     int _hotSwings = 0;
     float _stopped = 0;
-    std::optional<std::map<uint64_t, std::string>> _friends; // their names, once the own player is here
+    std::optional<std::map<uint64_t, std::string>> _friends; // their names, once the local player exists
     double _lastHotSwing = 0;
 };

@@ -1,4 +1,4 @@
-// What players are told for the place where they are.
+// What players are told about the place where they are.
 #include "engine/ui/canvas/UiText.h"
 #include "game/menus/TipTriggers.h"
 
@@ -23,7 +23,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("in the egg's caves one is told how to get on, and where light is sold") {
+TEST_CASE("in the egg's caves, players are told how to get ahead, and where to buy a light") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     crew.BeginShift();
@@ -53,13 +53,13 @@ TEST_CASE("in the egg's caves one is told how to get on, and where light is sold
         return Physics::Raycast(place({0, 1, -1}), {0, -1, 0}, hit, 1.5f);
     };
     crew.RunUntil([&] { return host.Do(hasFloor); }, 20);
-    host.Do([] { // what was buried there may lie in the way
+    host.Do([] { // what was buried there might be in the way
         for (HeldItem* item : GameObject::FindAll<HeldItem>()) Destroy(item->gameObject);
     });
     host.Stand(place({0, 0.1f, -1}), place({0, 0.8f, 2}));
     for (int second = 0; second < 30; ++second) {
         crew.Run(1);
-        REQUIRE_FALSE(IsTold(host, "Tip_Flashlight")); // the shop is shut
+        REQUIRE_FALSE(IsTold(host, "Tip_Flashlight")); // the shop is closed
     }
     host.Do([] { DailyTaskManager::ServerReport(WorkOrderVerb::PeelShell, 100); });
     crew.RunUntil([&] { return IsTold(host, "Tip_Flashlight"); }, 60);
@@ -94,7 +94,7 @@ TEST_CASE("in the egg's caves one is told how to get on, and where light is sold
     CHECK(host.Body()->WorldPosition().z > place({0, 0, 1}).z);
 }
 
-TEST_CASE("friends who come and leave are noticed by the others") {
+TEST_CASE("players notice friends who join and leave") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     crew.AwaitWorlds();
@@ -107,7 +107,7 @@ TEST_CASE("friends who come and leave are noticed by the others") {
     crew.RunUntil([&] { return IsTold(host, "Info_FriendLeft"); }, 60);
 }
 
-TEST_CASE("what an order asks for is told twice at most, and not to who is at it") {
+TEST_CASE("players are told at most twice what an order asks for, and never while they are doing it") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     crew.BeginShift();
@@ -141,14 +141,14 @@ TEST_CASE("what an order asks for is told twice at most, and not to who is at it
     host.Do([&] { static_cast<Bucket*>(host.Body()->GetItemHolder()->CurrentItem())->OnMachineProcess(); });
     CHECK(countTold(120) == 2);
 
-    // Who has broken a nodule is told that the shredder wants one whole.
+    // Players who have broken a nodule are told that the shredder needs a whole one.
     host.Do([] { DailyTaskManager::Instance()->LoadSaveData({.stepKey = "WorkOrder_Step_CalciumShred"}); });
     hold(ResourceType::EggCalcifiedNodule);
     crew.RunUntil([&] { return IsTold(host, "Tip_WholeNodule"); }, 60);
     CHECK(IsTold(host, "Tip_WholeNodule"));
 }
 
-TEST_CASE("who peels shell already isn't told how") {
+TEST_CASE("players who are already peeling shell aren't told how") {
     AtTheEgg<Chisel> at("Chisel");
     CrackShell(at.crew, at.host);
     at.worker.HoldButton();
@@ -161,7 +161,7 @@ TEST_CASE("who peels shell already isn't told how") {
     CHECK_FALSE(isTold(at.worker));
 }
 
-TEST_CASE("who sees the sac behind the plating before its time is told that the yolk comes last") {
+TEST_CASE("players who see the sac behind the plating too early are told that the yolk comes last") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     crew.BeginShift();
@@ -190,7 +190,7 @@ TEST_CASE("who sees the sac behind the plating before its time is told that the 
     TakePicture(crew, host, "sac");
 }
 
-TEST_CASE("who carries what opens plating isn't told what does") {
+TEST_CASE("players who carry something that opens plating aren't told what does") {
     AtTheEgg<Jackhammer> at("Jackhammer");
     at.crew.BeginShift();
     at.host.Do([] { DailyTaskManager::Instance()->LoadSaveData({.stepKey = "WorkOrder_Step_Breach"}); });
@@ -205,7 +205,7 @@ TEST_CASE("who carries what opens plating isn't told what does") {
     at.crew.RunUntil([&] { return isTold(at.worker); }, 60);
 }
 
-TEST_CASE("who has mined something is told to fetch a bucket, and how to fill it only until it is done") {
+TEST_CASE("players who have mined something are told to fetch a bucket, and how to fill it until they do") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     crew.BeginShift();

@@ -10,12 +10,12 @@ public:
     int countMin = 8, countMax = 14;
     float sizeMin = 3, sizeMax = 7; // half a side, in units
     float speedMin = 200, speedMax = 600, upBias = 250;
-    float directionBiasY = 1; // 1: all begin upwards, -1: downwards, 0: anywhere
+    float directionBiasY = 1; // 1: all start upwards, -1: downwards, 0: anywhere
     float dragMin = 0, dragMax = 0;
     float spin = 360; // degrees a second, either way
     float lifeMin = 0.5f, lifeMax = 0.8f;
 
-    // Over an element, from all of it or from its middle.
+    // Over an element, starting from its whole area or from its middle.
     static void Play(const GameObject& original, const RectTransform& element, bool fromAllOfIt);
 
     void Fill(UiMesh& mesh) override;

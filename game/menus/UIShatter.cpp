@@ -98,7 +98,7 @@ void UIShatter::Crack(float amount, float seconds) {
 }
 
 void UIShatter::Shake() {
-    constexpr float Interval = 0.1f; // between its turns
+    constexpr float Interval = 0.1f; // between changes of direction
     RectTransform& place = _selectable->rect;
     if (!_shaking.IsRunning()) _rest = place.AnchoredPosition();
     _shaking.Cancel();

@@ -1,5 +1,5 @@
 // Makes an element breakable: each hit cracks it, and the last one breaks it to pieces and does what the button is
-// for. One that is left alone heals.
+// for. Left alone, it heals.
 #pragma once
 
 #include "engine/objects/SceneEvent.h"
@@ -13,12 +13,12 @@ class UIShatter : public Component, public PointerDownHandler, public SubmitHand
     COMPONENT(UIShatter, Component);
 
 public:
-    SceneEvent onShatter; // what content binds to it
+    SceneEvent onShatter; // handlers are bound in content
     Event<> shattered;
 
     void OnPointerDown(PointerEvent& event) override;
     void OnSubmit(SubmitEvent& event) override;
-    void ShatterNow(); // whatever it has withstood
+    void ShatterNow(); // however many hits it has taken
     void Reassemble();
 
     bool IsUsable() const;
@@ -49,5 +49,5 @@ private:
     double _lastHit = 0;
     std::vector<Ref<Graphic>> _hidden; // while it is broken
     Tween _shaking, _cracking;
-    Vector2 _rest; // where it stands while nothing shakes it
+    Vector2 _rest; // position while nothing shakes it
 };

@@ -39,7 +39,7 @@ TEST_CASE("shards fill an element of any shape") {
     for (const ShardPattern::Shard& shard : even.shards) CHECK(AreaOf({{shard}}) == doctest::Approx(0.25f));
 }
 
-TEST_CASE("what cracks are drawn on breaks along them") {
+TEST_CASE("a shape breaks along the cracks that are drawn on it") {
     // A cross whose upper arm stops short of the rim, an island, and a speck too small to count.
     Image drawing(200, 100);
     for (int y = 0; y < 100; ++y)
@@ -53,7 +53,7 @@ TEST_CASE("what cracks are drawn on breaks along them") {
         }
     ShardPattern pattern = VazirTracer::Trace(drawing);
     auto pieces = pattern.Pieces();
-    REQUIRE(pieces.size() == 4); // below left, below right, the island, and all above
+    REQUIRE(pieces.size() == 4); // bottom left, bottom right, the island, and everything above
     auto sizeOf = [&](size_t i) { return AreaOf({{pieces[i].begin(), pieces[i].end()}}); };
     CHECK(sizeOf(0) == doctest::Approx(0.22f).epsilon(0.1));
     CHECK(sizeOf(1) == doctest::Approx(0.22f).epsilon(0.1));
@@ -65,7 +65,7 @@ TEST_CASE("what cracks are drawn on breaks along them") {
     CHECK(VazirTracer::Trace(Image()).shards.empty());
 }
 
-TEST_CASE("a button breaks with the third hit, and heals when it is left alone") {
+TEST_CASE("a button breaks on the third hit, and heals when left alone") {
     Peer peer({});
     Peer::Scope scope(peer);
     peer.Start();

@@ -1,4 +1,4 @@
-// The egg as it was laid, to look at.
+// The egg as it was when laid, just to look at.
 #pragma once
 
 #include "engine/objects/Component.h"

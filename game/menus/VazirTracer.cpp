@@ -8,7 +8,7 @@ namespace {
 
 using Outline = std::vector<Vector2>;
 
-// The drawing in cells: each one in a crack, or in a numbered region between them.
+// The drawing in cells, each of which is in a crack or in a numbered region between cracks.
 class Cells {
 public:
     static constexpr int Crack = -1;
@@ -29,14 +29,15 @@ public:
             for (int x = 0; x < width; ++x)
                 if (At(x, y) == 0) Flood(x, y, int(sizes.size()) + 1);
     }
-    std::vector<int> sizes; // of the regions, which count from 1
+    std::vector<int> sizes; // of the regions, which are numbered from 1
 
     bool Is(int x, int y, int region) const {
         return x >= 0 && y >= 0 && x < width && y < height &&
                _regions[size_t(y) * size_t(width) + size_t(x)] == region;
     }
 
-    // Round a region, from its lowest cell on. Each turn looks for the next cell from where the last one was.
+    // Around a region, starting at its lowest cell. Each step looks for the next cell starting from the last
+    // direction.
     Outline OutlineOf(int region) const {
         static constexpr int Ways[8][2] = {{1, 0},  {1, -1}, {0, -1}, {-1, -1},
                                            {-1, 0}, {-1, 1}, {0, 1},  {1, 1}};
@@ -99,7 +100,7 @@ float DistanceToLine(Vector2 point, Vector2 a, Vector2 b) {
     return way.SqrLength() < 1e-6f ? aside.Length() : Abs(way.x * aside.y - way.y * aside.x) / way.Length();
 }
 
-// Keeps the corners without which the outline would be too far off.
+// Keeps the corners that the outline needs to stay within the tolerance.
 void Simplify(const Outline& outline, size_t from, size_t to, float tolerance, Outline& kept) {
     size_t farthest = from;
     float most = tolerance;
@@ -122,7 +123,7 @@ float AreaOf(const Outline& outline) {
     return area;
 }
 
-// Cuts off one corner after the other. An outline that touches itself may leave a rest.
+// Cuts off one corner after the other. An outline that touches itself may leave a remainder.
 std::vector<ShardPattern::Shard> Triangulate(Outline outline) {
     std::vector<ShardPattern::Shard> triangles;
     while (outline.size() >= 3) {

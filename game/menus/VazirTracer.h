@@ -1,4 +1,4 @@
-// Finds the pieces into which drawn cracks cut something flat, so that it can break along them.
+// Finds the pieces that drawn cracks divide something flat into, so that it can break along them.
 #pragma once
 
 #include "game/menus/ShardPattern.h"
@@ -8,14 +8,14 @@ struct Image;
 namespace VazirTracer {
 
 struct Options {
-    bool sampleAlpha = true; // else how light the drawing is
+    bool sampleAlpha = true; // otherwise the drawing's brightness
     bool cracksAreBright = true;
     float threshold = 0.5f;
-    int maxRes = 96; // cells that the drawing is read in, along its longer side
+    int maxRes = 96; // cells along the drawing's longer side
     int minRegionPixels = 6;
-    float simplifyTol = 1.5f; // cells by which an outline may be off
+    float simplifyTol = 1.5f; // how far off an outline can be, in cells
 };
 
-// No pieces when nothing is left between the cracks.
+// Returns no pieces if nothing is left between the cracks.
 ShardPattern Trace(const Image& drawing, const Options& options = {});
 }

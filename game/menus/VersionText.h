@@ -1,4 +1,4 @@
-// Says which version of the game this is.
+// Shows the game's version.
 #pragma once
 
 #include "engine/objects/Component.h"

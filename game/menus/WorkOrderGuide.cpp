@@ -84,7 +84,8 @@ void WorkOrderGuide::Follow(const WorkOrderStep& step) {
         HudWaypoints::Clear(ErrandId);
     }
     _errand = errand;
-    // What was to be brought there has been put down. Who comes late sees it too: his friends' work ends an errand.
+    // The order's own places are marked once nothing is left to fetch. Latecomers see them as soon as their friends
+    // have made progress.
     if (errand && _progress == 0) return ClearMarks();
     if (!_marks.empty()) return;
     for (const std::string& id : step.startWaypointTargetIds) {
@@ -96,9 +97,9 @@ void WorkOrderGuide::Follow(const WorkOrderStep& step) {
     }
 }
 
-// What is to be done first
+// What to do first
 
-// Where one has arrived: at what one sees there, or never, when flesh may hide it.
+// Where a mark goes out: within sight of the thing, or practically never, if flesh might hide it.
 static constexpr float AtHand = 1.8f, Never = 0.1f;
 
 std::optional<WorkOrderGuide::Errand> WorkOrderGuide::LeadToNearest(std::vector<HeldItem*> items,
@@ -108,10 +109,10 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::LeadToNearest(std::vector<
     auto isLost = [](const HeldItem* item) {
         return HudWaypoints::IsShowing(ItemPickupWaypoint::MarkOfLost(*item));
     };
-    if (std::ranges::any_of(items, isLost)) std::erase_if(items, std::not_fn(isLost)); // his own
+    if (std::ranges::any_of(items, isLost)) std::erase_if(items, std::not_fn(isLost)); // the player's own
     auto isMarked = [&](const HeldItem* item) { return _errand && _errand->thing == &item->gameObject; };
     HeldItem* nearest = *std::ranges::min_element(items, {}, [&](const HeldItem* item) {
-        constexpr float Stays = 0.5f; // no mark jumps about between two
+        constexpr float Stays = 0.5f; // keeps the mark from jumping between two of them
         float distance = Distance(item->transform.Position(), Player::Local()->WorldPosition());
         return isMarked(item) ? distance * Stays : distance;
     });
@@ -119,7 +120,7 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::LeadToNearest(std::vector<
     return Errand{nearest->transform.Position(), nearest->itemNameKey, &nearest->gameObject, arriveRadius};
 }
 
-// The nearest one that is free, for whoever has none.
+// The nearest free one, for players who have none.
 template <class Tool>
 std::optional<WorkOrderGuide::Errand> WorkOrderGuide::Fetch() const {
     if (HasOne<Tool>(IsOwn)) return {};
@@ -148,7 +149,7 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::Dig() {
     return _flesh ? std::optional(Errand{*_flesh, "Way_Dig", {}}) : std::nullopt;
 }
 
-// The lowest one, for which nobody needs a scaffold.
+// The lowest one, which can be reached without a scaffold.
 static const Deposit* FindInGround(const TerrainDepositManager& egg, ResourceType kind, bool isScanned) {
     const Deposit* lowest = nullptr;
     for (const Deposit& each : egg.Deposits())
@@ -159,7 +160,7 @@ static const Deposit* FindInGround(const TerrainDepositManager& egg, ResourceTyp
     return lowest;
 }
 
-// What the scanner has shown, or else the scanner: it forgets after a while.
+// What the scanner has revealed, or otherwise the scanner, as its results fade after a while.
 std::optional<WorkOrderGuide::Errand> WorkOrderGuide::DigOut(ResourceType kind) {
     const auto* egg = GameObject::Find<TerrainDepositManager>();
     if (!egg) return {};
@@ -201,11 +202,11 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::FindErrand(const WorkOrder
         if (loose.empty())
             return peels(IsOwn) && HasOne<Pickaxe>(IsAnybodys) ? std::nullopt : Fetch<Pickaxe>();
         if (peels(IsOwn) || (HasOne<Pickaxe>(IsOwn) && peels(IsAnybodys))) return {};
-        auto maddock = Fetch<Maddock>(); // it also cracks shell
+        auto maddock = Fetch<Maddock>(); // it cracks shell too
         return maddock ? maddock : Fetch<Chisel>();
     }
     case WorkOrderVerb::DepositBuckets: {
-        constexpr float Enough = 0.5f; // for the order
+        constexpr float Enough = 0.5f; // counts as full for the order
         if (std::ranges::any_of(Bucket::All(), [&](const Bucket* bucket) {
                 return IsOwn(bucket) && bucket->Fill() >= Enough;
             }))
@@ -215,23 +216,23 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::FindErrand(const WorkOrder
         return bucket ? bucket : Dig();
     }
     case WorkOrderVerb::PlaceScaffold: {
-        if (auto plan = FindPlannedScaffold()) { // a piece counts when its bolts are tight
+        if (auto plan = FindPlannedScaffold()) { // a piece counts once its bolts are tight
             auto hammer = Fetch<Hammer>();
             return hammer ? hammer : Errand{*plan, "Way_Build", {}};
         }
         std::vector<Toolbox*> boxes = GameObject::FindAll<Toolbox>();
         if (std::ranges::any_of(boxes, [](auto* box) { return IsOwn(box) && !box->IsEmpty(); })) return {};
         if (auto toolbox = Fetch<Toolbox>()) return toolbox;
-        bool isFriends = !boxes.empty() && !HasOne<Toolbox>(IsOwn); // who wants help with the bolts
+        bool isFriends = !boxes.empty() && !HasOne<Toolbox>(IsOwn); // who could use help with the bolts
         return isFriends ? Fetch<Hammer>() : LeadTo("shop");
     }
     case WorkOrderVerb::ShredDeposits:
         if (HasOne<FreedDeposit>(IsOwn) || !step.Resource()) return {};
         return Shred(*step.Resource());
-    case WorkOrderVerb::DepositValue: // no bucket holds what the shredder takes
+    case WorkOrderVerb::DepositValue: // what the shredder takes doesn't fit into a bucket
         return HasOne<FreedDeposit>(IsOwn) ? LeadTo("shredder") : std::nullopt;
     case WorkOrderVerb::BurstArterySacks: return DigOut(ResourceType::EggArterySack);
-    case WorkOrderVerb::BreachLayer: return LeadToYolk("Way_Dig"); // plating is all round it
+    case WorkOrderVerb::BreachLayer: return LeadToYolk("Way_Dig"); // there is plating all around it
     case WorkOrderVerb::FindYolk: return LeadToYolk("Item_Yolk");
     default: return {};
     }

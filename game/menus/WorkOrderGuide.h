@@ -1,6 +1,6 @@
-// Leads the local player through the present work order with one mark after the other: to a tool that is
-// missing, to where it is needed, and at last to the places that the order names. What to fetch first follows
-// from what the order asks for. Whoever has begun knows the way.
+// Leads the local player through the current work order with one mark after the other: to a missing tool, to where it
+// is needed, and finally to the places that the order names. What to fetch first follows from what the order asks
+// for. Players who have already started know the way.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -29,8 +29,8 @@ private:
     struct Errand {
         Vector3 place;
         std::string labelKey;
-        Ref<GameObject> thing;   // with which the mark goes, if there is one
-        float arriveRadius = -1; // from where one sees it without a mark; -1: the usual one
+        Ref<GameObject> thing;   // that the mark follows, if there is one
+        float arriveRadius = -1; // within which it is visible without a mark; -1: the usual one
         bool operator==(const Errand&) const = default;
     };
     std::optional<Errand> FindErrand(const WorkOrderStep& step);
@@ -52,5 +52,5 @@ private:
     bool _hasLed = false; // for this order
     std::optional<Errand> _errand;
     std::vector<std::string> _marks; // of the order's own places
-    std::optional<Vector3> _flesh;   // where it lies open, nearby
+    std::optional<Vector3> _flesh;   // where some is exposed nearby
 };

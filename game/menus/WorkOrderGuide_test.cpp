@@ -26,7 +26,7 @@ TEST_CASE("one mark after the other leads to the first sale") {
                 [&](const UiText* text) { return *text->text == word; });
         });
     };
-    auto take = [&]<class Tool>(Tool*) { // the first one into the hands
+    auto take = [&]<class Tool>(Tool*) { // the first one, into the player's hands
         host.Do([&] {
             auto& hands = *host.Body()->gameObject.Get<NetworkItemSync>();
             auto* tool = GameObject::Find<Tool>();
@@ -55,7 +55,7 @@ TEST_CASE("one mark after the other leads to the first sale") {
     });
     CHECK_FALSE(reads("Sell it here"));
 
-    // In the morning, who has pieces left goes on building, and needs no shop.
+    // In the morning, players who have pieces left keep building, and don't need the shop.
     take((Toolbox*)nullptr);
     host.Do([] {
         HudWaypoints::Clear("shop"); // which has just opened
@@ -65,7 +65,7 @@ TEST_CASE("one mark after the other leads to the first sale") {
     CHECK(reads("The egg"));
     CHECK_FALSE(reads("Shop"));
 
-    // What lies in the flesh has to be scanned first, but for the yolk.
+    // What is inside the flesh has to be scanned first, except for the yolk.
     host.Do([] { DailyTaskManager::Instance()->LoadSaveData({.stepKey = "WorkOrder_Step_CalciumShred"}); });
     CHECK(reads("Scanner"));
     host.Do([] { GameObject::Find<TerrainDepositManager>()->revealStrength = [](int) { return 1.0f; }; });
@@ -75,8 +75,8 @@ TEST_CASE("one mark after the other leads to the first sale") {
         return FreedDeposit::ServerSpawnLoose(type.get(), {-30, 0.5f, 5}, {}, {}, 0);
     });
     host.Stand({-29, 0, 5}, {-30, 0.5f, 5});
-    CHECK(reads("Calcified nodule")); // also close by, where flesh may hide it
-    host.Do([&] { // which no bucket holds
+    CHECK(reads("Calcified nodule")); // even close by, as flesh might hide it
+    host.Do([&] { // doesn't fit into a bucket
         host.Body()->gameObject.Get<NetworkItemSync>()->ServerGiveItem(nodule);
         DailyTaskManager::Instance()->LoadSaveData({.stepKey = "WorkOrder_Step_Sell"});
     });
@@ -86,10 +86,10 @@ TEST_CASE("one mark after the other leads to the first sale") {
     host.Do([] { DailyTaskManager::Instance()->LoadSaveData({.stepKey = "WorkOrder_Step_Breach"}); });
     CHECK(reads("Dig here"));
     host.Do([] { DailyTaskManager::Instance()->LoadSaveData({.stepKey = "WorkOrder_Step_Yolk"}); });
-    CHECK(reads("Yolk")); // though it lies under flesh
+    CHECK(reads("Yolk")); // even though it is under flesh
 }
 
-TEST_CASE("who comes late is led to where his friends work") {
+TEST_CASE("latecomers are led to where their friends are working") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     crew.BeginShift();
@@ -112,7 +112,7 @@ TEST_CASE("who comes late is led to where his friends work") {
     CHECK_FALSE(isLedTo("first-tools"));
 }
 
-TEST_CASE("who has no toolbox helps a friend who has one, with the nearest hammer") {
+TEST_CASE("players without a toolbox help a friend who has one, with the nearest hammer") {
     PlayerCrew crew(2);
     crew.BeginShift();
     crew.Host().Do([&] {
@@ -130,5 +130,5 @@ TEST_CASE("who has no toolbox helps a friend who has one, with the nearest hamme
     CHECK(isLed());
     CHECK_FALSE(crew[1].Do([] { return HudWaypoints::IsShowing("shop"); }));
     crew.Host().Do([] { GameObject::Find<Hammer>()->transform.SetPosition({0.5f, 0.2f, -14.3f}); });
-    CHECK_FALSE(isLed()); // he is there
+    CHECK_FALSE(isLed()); // already there
 }

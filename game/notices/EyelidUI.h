@@ -1,6 +1,6 @@
-// The player's eyelids, over the whole screen. The world is quiet and muffled for closed eyes.
+// The player's eyelids, over the whole screen. With closed eyes, the world is quiet and muffled.
 //
-// It can also sound so while the eyes stay open: for those who sleep on their feet.
+// It can also sound like that with open eyes, for players asleep on their feet.
 #pragma once
 
 #include "engine/objects/Component.h"

@@ -1,4 +1,4 @@
-// A line that tells what a key does now: "[E]  Pick up".
+// A line that says what a key does now: "[E]  Pick up".
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -17,7 +17,7 @@ public:
     Ref<UiText> text;
     void Set(const std::string& value);
 
-    // Shows these lines below each other, with rows that are made once and used again.
+    // Shows these lines below each other, in rows that are created once and reused.
     static void ShowAll(std::vector<Ref<HudPromptRow>>& rows, std::span<const std::string> lines,
                         const GameObject* original, GameObject* content);
 };

@@ -153,7 +153,7 @@ void HudWaypoints::ClearDone(const std::string& id) {
 
 // Each frame
 
-// Before the day's work and after the bell nothing leads to it, and the time of marks stands still.
+// Before the day's work and after the bell, no marks are shown and their time stands still.
 void HudWaypoints::HoldTime(bool stands) {
     double now = Time::Unscaled();
     if (stands && _hiddenSince < 0) _hiddenSince = now;
@@ -189,7 +189,7 @@ void HudWaypoints::LateUpdate() {
             };
             if (waypoint.follow && !waypoint.ping &&
                 std::any_of(_waypoints.begin(), _waypoints.begin() + ptrdiff_t(i), isSame))
-                continue; // one mark is enough for a thing
+                continue; // one mark is enough for each thing
             auto& pool = waypoint.ping ? _pingPool : _pool;
             Draw(waypoint, NextVisual(pool, waypoint.ping ? pings : marks, waypoint.ping), place, *camera);
         }
@@ -224,7 +224,7 @@ bool HudWaypoints::Advance(size_t index, Vector3 eye, Vector3 place) {
     return true;
 }
 
-// A marker on the screen, or an arrow at its edge.
+// A mark on the screen, or an arrow at its edge.
 void HudWaypoints::Draw(const Waypoint& waypoint, Visual& visual, Vector3 place, const Camera& camera) {
     Vector2 screen = gameObject.Get<RectTransform>()->Size();
     Vector3 view = camera.WorldToViewport(place), way = place - camera.transform.Position();
@@ -238,26 +238,26 @@ void HudWaypoints::Draw(const Waypoint& waypoint, Visual& visual, Vector3 place,
     if (isSeen) {
         DrawMarker(waypoint, visual.marker, point, way.Length());
     } else if (visual.arrow.rect) {
-        // Who looks down at his feet has what stands before him behind the lens, but not at his back.
+        // For players looking down at their feet, things ahead are behind the lens, but not at their back.
         bool isAtBack = isBehind && Dot(way.Flat(), camera.transform.Forward().Flat()) <= 0;
         Vector2 offset = point - screen / 2;
         DrawArrow(waypoint, visual.arrow, isAtBack ? TurnBack(offset, way) : offset);
     }
 }
 
-// Low at a side, where nobody takes it for what lies ahead, unless it is overhead.
+// Low at a side, where nobody takes it for something ahead, unless the place is overhead.
 Vector2 HudWaypoints::TurnBack(Vector2 offset, Vector3 way) {
     constexpr float Aside = 5;
     bool isOverhead = way.y > way.Flat().Length();
     return {offset.x * Aside, Max(Abs(offset.y), 1.0f) * (isOverhead ? 1 : -1)};
 }
 
-// Its width.
+// Returns the words' width.
 float HudWaypoints::Write(const Waypoint& waypoint, const Mark& mark) {
     if (!mark.label) return 0;
     mark.label->text =
         waypoint.labelKey.empty() ? waypoint.label : LocalizationManager::Get(waypoint.labelKey);
-    mark.label->transform.Parent()->gameObject.SetActive(!mark.label->text->empty()); // its shade
+    mark.label->transform.Parent()->gameObject.SetActive(!mark.label->text->empty()); // with its shade
     return mark.label->PreferredSize(mark.label->rect.Size().x).x;
 }
 
@@ -265,23 +265,23 @@ void HudWaypoints::DrawMarker(const Waypoint& waypoint, Mark& mark, Vector2 poin
     float far =
         farDistance == nearDistance ? 0 : Clamp01((distance - nearDistance) / (farDistance - nearDistance));
     float scale = Lerp(nearScale, farScale, far), words = Write(waypoint, mark) * scale;
-    // A pin stands on its place, so that both are seen; a ping's ring lies round it.
+    // A pin stands on its place, so that both can be seen; a ping's ring goes round it.
     Vector2 size = mark.rect->Size();
     point.y += (waypoint.ping ? mark.icon->rect.Size().y - size.y : size.y) / 2 * scale;
-    // The mark stays on the screen with its words, and off what stands above and below.
+    // The mark stays on the screen with its words, and clear of what is at the top and bottom.
     Vector2 screen = gameObject.Get<RectTransform>()->Size();
     float side = words / 2 + 24;
     point = {Clamp(point.x, side, screen.x - side),
              Clamp(point.y, edgePaddingBottom, screen.y - edgePaddingTop)};
     Vector2 taken{Max(words, size.x), size.y};
     if (waypoint.ping)
-        _places.push_back({point, taken}); // others make room for its ring
+        _places.push_back({point, taken}); // others make room for the ring
     else
         point = FindRoom(point, taken);
     Paint(waypoint, mark, point, scale);
 }
 
-// From the screen's middle that way, up to its edge.
+// From the screen's middle in that direction, up to the edge.
 void HudWaypoints::DrawArrow(const Waypoint& waypoint, Mark& mark, Vector2 way) {
     if (way.SqrLength() < 1e-4f) way = {0, 1};
     Vector2 centre = gameObject.Get<RectTransform>()->Size() / 2;
@@ -313,7 +313,7 @@ void HudWaypoints::FindCovered() {
     }
 }
 
-// At the nearest height that nothing has yet. They pass each other softly when the view turns.
+// At the nearest free height. When the view turns, marks pass each other smoothly.
 Vector2 HudWaypoints::FindRoom(Vector2 wanted, Vector2 size) {
     constexpr float Gap = 8, Softly = 16;
     const float top = gameObject.Get<RectTransform>()->Size().y - edgePaddingTop;
@@ -340,7 +340,7 @@ Vector2 HudWaypoints::FindRoom(Vector2 wanted, Vector2 size) {
 
 void HudWaypoints::Paint(const Waypoint& waypoint, Mark& mark, Vector2 position, float scale) {
     constexpr Attention attention;
-    // The transform itself moves: a new anchored position would have all layouts made anew.
+    // This moves the transform itself, because a new anchored position would rebuild all layouts.
     Rect screen = gameObject.Get<RectTransform>()->GetRect();
     mark.rect->transform.SetLocalPosition({screen.x + position.x, screen.y + position.y, 0});
     scale *= 1 + attention.scalePunch * waypoint.attention;

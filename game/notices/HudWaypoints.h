@@ -1,11 +1,11 @@
-// Marks on the local player's screen that lead to places: over the place while it is in view, else an arrow at
-// the screen's edge. Who wants one on every peer raises it on every peer.
+// Marks on the local player's screen that lead to places: over the place while it is in view, otherwise as an arrow at
+// the screen's edge. To show a mark to everybody, call this on every peer.
 //
 //     HudWaypoints::Show(*WaypointTarget::Find("shredder"));
 //     HudWaypoints::MarkDone("shredder");
 //
-// A mark goes when the player arrives, when its time is up, or when its object is gone. A sticky one stays until
-// it is done. Pings are marks that others set.
+// A mark disappears when the player arrives, when its time is up, or when its object is gone. A sticky one stays until
+// it is done. Pings are marks that other players set.
 #pragma once
 
 #include "engine/math/Ease.h"
@@ -39,7 +39,7 @@ protected:
     void OnDestroy() override;
 
 private:
-    struct Attention { // what draws the eye to a new mark
+    struct Attention { // what draws attention to a new mark
         float duration = 1.4f, scalePunch = 0.75f, flashHz = 4;
         Ease ease = Ease::OutQuad;
     };
@@ -52,7 +52,7 @@ private:
         float arriveRadius = 0, fade = 0, attention = 0;
         bool reached = false, sticky = false, seen = false, ping = false, atNight = false;
         double expiresAt = 1e300, timerStartedAt = 0; // real time
-        std::string label, labelKey;                  // of a ping, and of others
+        std::string label, labelKey;                  // of a ping, and of other marks
         Tween tween;
     };
     struct Mark {
@@ -74,7 +74,7 @@ private:
     void StartAttention(size_t index);
     void Remove(size_t index);
     bool HasArrived(const Waypoint& waypoint, Vector3 eye, Vector3 place) const;
-    bool Advance(size_t index, Vector3 eye, Vector3 place); // false when it has gone
+    bool Advance(size_t index, Vector3 eye, Vector3 place); // false if it is gone
     void HoldTime(bool stands);
     void Draw(const Waypoint& waypoint, Visual& visual, Vector3 place, const class Camera& camera);
     void DrawMarker(const Waypoint& waypoint, Mark& mark, Vector2 point, float distance);
@@ -82,7 +82,7 @@ private:
     static Vector2 TurnBack(Vector2 offset, Vector3 way);
     static float Write(const Waypoint& waypoint, const Mark& mark);
     void FindCovered();
-    Vector2 FindRoom(Vector2 wanted, Vector2 size); // where no other words are
+    Vector2 FindRoom(Vector2 wanted, Vector2 size); // where there are no other words
     void Paint(const Waypoint& waypoint, Mark& mark, Vector2 position, float scale);
     Mark MakeMark(const GameObject* original);
     Visual& NextVisual(std::vector<Visual>& pool, size_t& used, bool ping);
@@ -101,7 +101,7 @@ private:
     std::vector<Waypoint> _waypoints;
     std::vector<Visual> _pool, _pingPool;
     std::vector<std::string> _doneIds;
-    std::vector<Place> _places; // of other words and of marks in this picture
+    std::vector<Place> _places; // taken by other words and marks in this frame
     float _pulse = 1;
     double _hiddenSince = -1;
 };

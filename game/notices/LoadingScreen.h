@@ -1,5 +1,5 @@
-// What covers the picture while a session begins or ends: a status, a bar and something to read, or why it failed.
-// Texts are keys.
+// Covers the picture while a session begins or ends, with a status, a bar and something to read, or with the reason why
+// it failed. Texts are keys.
 #pragma once
 
 #include <string>
@@ -16,7 +16,7 @@ public:
 
     bool IsVisible() const { return _visible; }
     const std::string& Status() const { return _status; }
-    const std::string& Message() const { return _message; } // another one each time it is shown
+    const std::string& Message() const { return _message; } // a different one each time the screen is shown
     const std::string& Error() const { return _error; }     // empty: none
     float Progress() const { return _progress; }
 

@@ -1,4 +1,4 @@
-// A sign that slides in for a moment when the night's world has reached the host's disk.
+// A sign that slides in for a moment when the night's save has reached the host's disk.
 #pragma once
 
 #include "engine/objects/Routine.h"

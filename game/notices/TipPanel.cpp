@@ -47,7 +47,7 @@ void TipPanel::Update() {
         if (IsAtScreen()) Tips::PutBack(_tip);
         Hide();
     } else if (_showing && canRead && Tips::HasAnswer()) {
-        // What was hardly read comes again.
+        // A tip that was hardly read comes again.
         if (_hideAt - now > double(holdSeconds) / 2) Tips::PutBack(_tip);
         Hide();
         _nextAllowedAt = now;
@@ -62,7 +62,7 @@ void TipPanel::Update() {
 
 void TipPanel::Show(Tips::Tip tip) {
     _tip = std::move(tip);
-    label->gameObject.Get<UiText>()->readsTags = _tip.who.empty(); // a name may look like some
+    label->gameObject.Get<UiText>()->readsTags = _tip.who.empty(); // a player's name might look like a tag
     label->SetKey(_tip.key, {_tip.who});
     _showing = true;
     _hideAt = Time::Unscaled() + double(slideDuration + holdSeconds);
@@ -74,7 +74,7 @@ void TipPanel::Withdraw(const std::string& key) {
     if (_showing && label->Id() == key) Hide();
 }
 
-// Below a screen, so that one can go on working there.
+// Below a screen, so that the player can keep working there.
 void TipPanel::SlideIn() {
     _isAtScreen = IsAtScreen();
     Vector2 corner(1, _isAtScreen ? 0.0f : 1.0f);

@@ -1,4 +1,4 @@
-// Where tips slide in, one after the other. What a player could not read, asleep or limp, stays longer.
+// Where tips slide in, one after another. A tip stays longer if the player couldn't read it, being asleep or limp.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -23,9 +23,9 @@ public:
     float slideDuration = 0.4f, holdSeconds = 10, gapSeconds = 0.75f;
     Sound showSound;
 
-    static bool CanRead();    // the local player: not while asleep or limp, nor behind a screen
-    static bool IsAtScreen(); // the local player: who sits there sees no other notices
-    bool IsFree() const;      // for a tip that is read at once
+    static bool CanRead();    // the local player: not while asleep or limp, or behind a screen
+    static bool IsAtScreen(); // the local player: sees no other notices there
+    bool IsFree() const;      // for a tip that would be read at once
     float DisplaySeconds() const { return 2 * slideDuration + holdSeconds; }
     void Withdraw(const std::string& key);
 

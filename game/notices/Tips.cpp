@@ -23,20 +23,20 @@ struct PendingTip {
     float cooldown = 0;
     bool remember = false;
     int maxPerSave = 0;
-    bool isOfScreen = false; // raised by what the player did at one
-    bool isAnswer = false;   // comes at once, or is of no use
+    bool isOfScreen = false; // caused by what the player did at a screen
+    bool isAnswer = false;   // comes at once, or is useless
 };
 struct State {
     std::deque<PendingTip> queue;
     OrderedMap<std::string, double> repeatReadyAt; // real time
     OrderedSet<std::string> seenPending;           // until the server's list has them
     Ref<TipPanel> panel;
-    bool showsRepeating = false; // which comes again by itself, if it still fits
+    bool showsRepeating = false; // a repeating tip, which comes again by itself if it still fits
     bool loggedNoPanel = false, loggedNoSettings = false;
 };
 PeerLocal<State> s_state;
 
-// Another world has another history.
+// Another world has its own history.
 void Forget() { *s_state = {.panel = s_state->panel}; }
 SessionHook s_forget(SessionStep::ClientStop, "Tips", &Forget);
 
@@ -94,7 +94,7 @@ auto FindAnswer() {
     });
 }
 
-// Whether the tip is still to be shown; if so, it counts as shown. Lessons are about work, which is over once the
+// Whether the tip should still be shown; if so, it counts as shown. Lessons are about work, which is over once the
 // story's end has begun.
 bool Begin(const PendingTip& tip) {
     if (tip.cooldown > 0) {

@@ -12,7 +12,7 @@ DESCRIBE_RECORD(TipsSeenEntry, steamId, seen)
 DESCRIBE_RECORD(TipsSaveData, players)
 
 namespace {
-// Keys come from clients, and are saved with the world. "Tip_Bucket#2" tells of a tip's second time.
+// Keys come from clients, and are saved with the world. "Tip_Bucket#2" is for a tip's second time.
 constexpr size_t LongestKey = 64, MostKeys = 1000;
 PeerLocal<OrderedSet<std::string>> s_hints;
 

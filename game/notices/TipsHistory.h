@@ -1,4 +1,4 @@
-// Which tips each player has seen in this world. The server keeps it, and each player's controller has his part.
+// Which tips each player has seen in this world. The server keeps it, and each player's controller has their part.
 #pragma once
 
 #include "engine/data/Type.h"
@@ -21,11 +21,11 @@ namespace TipsHistory {
 void AddHint(const std::string& key); // that is remembered like a tip, though it has no text
 void Reset(bool loadingSave);
 bool Ready();        // whether this world's history is known
-Event<>& Replaced(); // by that of another world, or a saved one
+Event<>& Replaced(); // by another world's, or by a saved one
 std::vector<std::string> SeenBy(uint64_t player);
-bool MarkSeen(uint64_t player, const std::string& key); // false for a tip that the player had seen already
+bool MarkSeen(uint64_t player, const std::string& key); // false if the player had already seen it
 void Clear(uint64_t player);
 
 TipsSaveData GetSaveData();
-void LoadSaveData(const TipsSaveData* data); // none: an empty history
+void LoadSaveData(const TipsSaveData* data); // null: an empty history
 }

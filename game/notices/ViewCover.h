@@ -1,4 +1,4 @@
-// Something that hides the whole view for a while. Who slept opens the eyes once nothing does.
+// Something that hides the whole view for a while. Players who slept open their eyes once nothing does.
 //
 //     static ViewCover s_cover(&SleepScreen::IsCovering);
 #pragma once

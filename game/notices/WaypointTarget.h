@@ -10,7 +10,7 @@ struct WaypointOptions {
     Color tint;
     bool stickyUntilDone = false;
     float clearAfterSeconds = 0; // 0: it stays
-    bool atNight = false;        // also seen after the bell, when the day's marks rest
+    bool atNight = false;        // shown even after the bell, when the day's marks are hidden
 };
 
 class WaypointTarget : public Component, public WaypointOptions {
@@ -20,7 +20,7 @@ public:
     std::string id;
 
     const std::string& Key();                         // the id, or one that only this target has
-    static WaypointTarget* Find(std::string_view id); // none if there is none
+    static WaypointTarget* Find(std::string_view id); // null if there is none
 
 protected:
     void OnEnable() override;

@@ -9,7 +9,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("what is mined in a gallery behind whole shell finds its way to the hole") {
+TEST_CASE("pieces mined in a gallery behind whole shell find their way to the hole") {
     constexpr Vector3 Entry{0, -0.1f, -1}; // just below the equator
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
@@ -41,7 +41,7 @@ TEST_CASE("what is mined in a gallery behind whole shell finds its way to the ho
     crew.Run(3);
 
     auto dig = [&](float turn, float depth) {
-        constexpr uint8_t AllKinds = 255; // a hard lump that stays stops up the gallery
+        constexpr uint8_t AllKinds = 255; // a hard lump left standing would block the gallery
         for (float up : {-0.07f, 0.07f}) {
             host.Do([&] {
                 Vector3 way = Quaternion::Euler(0, turn, 0) * (Entry + Vector3{0, up, 0});
@@ -58,7 +58,7 @@ TEST_CASE("what is mined in a gallery behind whole shell finds its way to the ho
     crew.Run(30);
     int all = 0, stuck = 0;
     host.Do([&] {
-        constexpr float Near = 1.5f; // some may jam in the hole, where everybody sees and reaches them
+        constexpr float Near = 1.5f; // some can jam in the hole, where everybody sees and reaches them
         const Vector3 hole = sync.transform.ToWorldPoint(egg.GetOuterPoint(Entry));
         for (ResourcePickup* piece : GameObject::FindAll<ResourcePickup>()) {
             const Vector3 place = piece->transform.Position();

@@ -1,4 +1,4 @@
-// Where a pickup lies on a tower on wheels, seen from the tower.
+// A pickup's place on a wheeled tower, in the tower's space.
 #pragma once
 
 #include "engine/data/Type.h"

@@ -1,13 +1,13 @@
-// How loose pieces are driven out of the holes that they were dug from. Speeds are metres a second.
+// How loose pieces are driven out of the holes they were dug from. Speeds are in metres a second.
 #pragma once
 
 #include "engine/objects/References.h"
 
 struct DrainSettings {
-    float driveAccel = 14; // along the way out; 0 switches it all off
+    float driveAccel = 14; // along the way out; 0 switches all of this off
     float targetSpeed = 3.5f;
     float accelJitter = 0.3f; // pieces differ by up to this share,
-    float yawJitter = 20;     // and in direction by so many degrees
+    float yawJitter = 20;     // and in direction by up to this many degrees
     float rollTorque = 12;
 
     // A piece that gets no nearer to the exit is pushed harder, upward, and from side to side.
@@ -18,8 +18,8 @@ struct DrainSettings {
     float stallRampTime = 0.4f;
 
     float climbAccel = 16, climbSpeed = 2.5f;
-    float giveUpAfter = 2.5f; // seconds without progress: then it may settle
+    float giveUpAfter = 2.5f; // seconds without progress until it can settle
     float directionRefresh = 0.25f;
-    float contactMemory = 0.25f; // seconds that a contact counts
+    float contactMemory = 0.25f; // for how many seconds a contact counts
     RECORD(DrainSettings);
 };

@@ -1,4 +1,4 @@
-// A loose piece of a given resource and worth, such as the crystals that fall out of a broken geode.
+// A loose piece with a given resource and value, such as the crystals that fall out of a broken geode.
 #pragma once
 
 #include "engine/physics/Listeners.h"
@@ -16,10 +16,10 @@ public:
     float maxDepenetrationSpeed = 1;
     std::shared_ptr<DrainSettings> drainSettings;
 
-    // On the server. None without a template.
+    // On the server. Null without a template.
     static GenericPickup* ServerSpawn(const GameObject* original, Vector3 position, Quaternion rotation,
                                       Vector3 direction, float speed);
-    float TypicalVolume() const; // of a piece of mean size; also of a template's
+    float TypicalVolume() const; // of an average piece; works for templates too
 
 protected:
     void Awake() override;

@@ -12,7 +12,7 @@ COMPONENT_CLASS(PhysicsPickup) {
     RPC(RpcFreeze);
 }
 
-// The lifetime after which a piece is frozen whatever it does.
+// After this many lifetimes, a piece is frozen whatever it is doing.
 static constexpr float HardLifetimeFactor = 3;
 
 void PhysicsPickup::Awake() {
@@ -51,7 +51,7 @@ bool PhysicsPickup::ServerIsSettled() {
         _settleTimer += Time::FixedDelta;
         if (_settleTimer < SettleDelay()) return false;
     }
-    // Inside terrain it is pushed out first.
+    // Pieces inside terrain are pushed out first.
     if (_aliveTimer < 2 * _maxLifetime && _fallProtection && _fallProtection->HoldOffSettling()) {
         _settleTimer = 0;
         return false;
@@ -64,7 +64,7 @@ int PhysicsPickup::AllocatePickupId() {
     return manager ? manager->NextId() : -1;
 }
 
-// Clients make the visual a pickup before its body goes.
+// Clients turn the visual into a pickup before its body is removed.
 void PhysicsPickup::ServerFreeze() {
     _frozen = true;
     Vector3 position = transform.Position();

@@ -1,8 +1,7 @@
-// The base of loose pieces that fly, roll and come to rest. The server moves them. At rest, each peer makes
-// the piece's visual a ResourcePickup, with the pose and id that the server gives, and the body around it
-// goes.
+// The base of loose pieces that fly, roll and come to rest. The server moves them. At rest, each peer turns the piece's
+// visual into a ResourcePickup, with the pose and id that the server sends, and the body around it is removed.
 //
-// A piece that never rests is frozen after its lifetime, later if it is caught in the terrain.
+// A piece that never rests is frozen after its lifetime, or later if it is caught in the terrain.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
@@ -18,18 +17,18 @@ class PhysicsPickup : public NetworkComponent {
 public:
     Rigidbody* Rb() const { return _rb.Get(); }
 
-    // The piece itself, a child from now on. It is what remains.
+    // The piece itself, which becomes a child. It is what remains.
     void SetVisual(GameObject& visual, bool worldPositionStays = true);
     void ApplyForce(float speed); // along `_outward`, whatever the mass
 
 protected:
-    // What kinds of pieces say of themselves.
+    // What each kind of piece decides.
     virtual float SettleSpeedSq() const { return 0.25f; } // slower ones come to rest
-    virtual float SettleDelay() const { return 0.8f; }    // after so many seconds
+    virtual float SettleDelay() const { return 0.8f; }    // after this many seconds
     virtual void ConfigurePickup(ResourcePickup&) {}      // sets its units and scale
     virtual ResourceType GetResourceType() const { return ResourceType::EggShell; }
     virtual int GetSourceId() const { return -1; }
-    virtual void OnPreparePickupCollider(GameObject& /*visual*/) {} // before it stands still
+    virtual void OnPreparePickupCollider(GameObject& /*visual*/) {} // before it is frozen
     virtual int AllocatePickupId();
     virtual void OnFreezeComplete(int /*pickupId*/) {}
     virtual void ServerPhysicsStep() {}
@@ -51,6 +50,6 @@ private:
     void RpcFreeze(Vector3 position, Quaternion rotation, int pickupId);
 
     Ref<RigidbodyFallProtection> _fallProtection;
-    float _settleTimer = 0, _aliveTimer = 0, _totalTimer = 0; // a rescue begins the first two anew
+    float _settleTimer = 0, _aliveTimer = 0, _totalTimer = 0; // a rescue restarts the first two
     bool _frozen = false;
 };

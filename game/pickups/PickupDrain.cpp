@@ -35,7 +35,7 @@ void PickupDrain::Step() {
     _stallRamp = MoveTowards(_stallRamp, Clamp01(_noProgressFor / _settings->giveUpAfter),
                              Time::FixedDelta / _settings->stallRampTime);
 
-    // What touches nothing is not pushed.
+    // Pieces that touch nothing aren't pushed.
     float contact = Clamp01((float(_contactUntil - now) + Time::FixedDelta) / _settings->contactMemory);
     if (contact <= 0) return;
     float wander = Sin((float(now) + _wanderPhase) * FullTurn / _settings->wanderPeriod);
@@ -67,7 +67,7 @@ void PickupDrain::LookForRoute() {
     _noProgressFor = 0;
 }
 
-// Along the surface that it touches, and up where the way climbs.
+// Along the surface it touches, and upward where the way climbs.
 void PickupDrain::Drive(Vector3 direction, float contact) {
     const DrainSettings& s = *_settings;
     Vector3 along = ProjectOnPlane(direction, _contactNormal);
@@ -86,8 +86,8 @@ void PickupDrain::Drive(Vector3 direction, float contact) {
         _body->AddForce(Up * (contact * direction.y * s.climbAccel), ForceMode::Acceleration);
 }
 
-// Of all surfaces that it touches, the one along which its way leads best counts; without a way, the one that
-// looks up most.
+// Of all the surfaces that the piece touches, the one that leads best along its way counts; without a way, the one that
+// faces up most.
 void PickupDrain::RecordContact(const Contact& contact) {
     if (!_settings) return;
     float best = InContact() ? Score(_contactNormal) : -2;

@@ -1,5 +1,5 @@
-// Steers one loose piece along the way out of the egg or the tunnels, while it touches something. A piece that
-// has lost the way, or gets no nearer to the exit, may settle.
+// Steers one loose piece along the way out of the egg or the tunnels, while it touches something. A piece that has lost
+// the way, or gets no nearer to the exit, can settle.
 //
 // Its pickup owns it, steps it on the server, and passes on its contacts.
 #pragma once

@@ -1,4 +1,4 @@
-// How a piece goes to whoever has claimed it: in an arc, and ever smaller.
+// How a piece flies to whoever has claimed it: in an arc, and shrinking.
 #pragma once
 
 #include "engine/objects/Object.h"
@@ -8,6 +8,6 @@
 class GameObject;
 class ResourcePickup;
 
-// It flies by itself, also when the target is gone meanwhile. `arrive` runs once, just before it vanishes.
+// It flies by itself, even if the target disappears on the way. `arrive` runs once, just before the piece vanishes.
 void FlyPickup(ResourcePickup& pickup, GameObject* target, float seconds, float arcHeight,
                std::function<void()> arrive);

@@ -1,4 +1,5 @@
-// The body of a pickup that lost what it rested on. It carries the pickup down and goes when both rest again.
+// The body of a pickup that lost what it rested on. It carries the pickup down, and is removed when both are at rest
+// again.
 #pragma once
 
 #include "game/pickups/PhysicsPickup.h"
@@ -20,7 +21,7 @@ protected:
 
 private:
     void Attach();
-    bool Carries() const; // nobody has taken the pickup meanwhile
+    bool Carries() const; // nobody has taken the pickup since
 
     Sync<int> _pickupId{this, -1};
 };

@@ -1,5 +1,5 @@
-// A piece of what was mined that has come to rest: it can be gathered, and counts as so many units of its
-// type. Its id is the same on all peers.
+// A mined piece that has come to rest: it can be gathered, and counts as `Units` of its type. Its id is the same on all
+// peers.
 #pragma once
 
 #include "engine/math/Shapes.h"
@@ -21,8 +21,8 @@ public:
     int Units = 1;
     float Scale = 1;
 
-    const std::vector<Ref<Collider>>& Colliders(); // all of them, also those that are switched off
-    Bounds GetWorldBounds();                       // of those that are on
+    const std::vector<Ref<Collider>>& Colliders(); // all of them, even those that are switched off
+    Bounds GetWorldBounds();                       // of those that are switched on
 
     const char* WhyNot(const PlayerItemHolder& hands) const override;
 

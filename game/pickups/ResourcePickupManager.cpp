@@ -77,7 +77,7 @@ int ResourcePickupManager::Claim(int id) {
 
 void ResourcePickupManager::Untrack(int id) {
     if (Waiting* waiting = FindWaiting(id)) waiting->gone = true;
-    // What falls lets go of it.
+    // A falling body must not take it along.
     if (ResourcePickup* pickup = GetPickup(id)) pickup->transform.SetParent(&transform);
     _pickups.Erase(id);
 }
@@ -102,7 +102,7 @@ void ResourcePickupManager::RemoveLocal(int id) {
 
 // Searches
 
-// The nearest come first, and of equally near ones the last: filters may be expensive.
+// The nearest come first, and the latest of equally near ones: filters can be expensive.
 ResourcePickup* ResourcePickupManager::ServerFindNearest(Vector3 position, float radius,
                                                          std::optional<ResourceType> type,
                                                          const Filter& accept) {
@@ -110,7 +110,7 @@ ResourcePickup* ResourcePickupManager::ServerFindNearest(Vector3 position, float
     struct Candidate {
         float distance; // squared
         int id;
-        bool operator<(const Candidate& other) const { // as a heap wants it: the nearest is the greatest
+        bool operator<(const Candidate& other) const { // in heap order: the nearest is the greatest
             return distance != other.distance ? distance > other.distance : id < other.id;
         }
     };

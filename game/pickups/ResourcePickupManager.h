@@ -1,14 +1,13 @@
-// All pieces that lie about to be gathered, on every peer by the same ids.
+// All pieces that are lying around to be gathered, with the same ids on every peer.
 //
-// Who gathers a piece claims it on the server: a result of 0 or more is its units, and its object is the
-// claimer's from then on. The claimer tells the clients the id; they untrack it and move the object as they
-// like.
+// To gather a piece, claim it on the server. A result of 0 or more is its units, and its object belongs to the claimer
+// from then on. The claimer sends the id to the clients; they untrack it and move the object as they like.
 //
 //     int units = manager->Claim(id);
 //     if (units < 0) return; // somebody else was quicker
 //
 //     ResourcePickupManager.cpp           the registry
-//     ResourcePickupManager_Join.cpp      joiners, saves, and worlds that are loaded anew
+//     ResourcePickupManager_Join.cpp      joiners, saves, and worlds that are reloaded
 //     ResourcePickupManager_Visuals.cpp   how a piece is made from what is known of it
 //     ResourcePickupManager_Settling.cpp  pieces that lose what they rest on
 //     ResourcePickupManager_Carrying.cpp  pieces that ride on towers
@@ -30,7 +29,7 @@ class PickupSettler;
 class PushableScaffold;
 class ResourcePickup;
 
-// How pickups of a type look that nothing else describes.
+// The visuals of types that nothing else describes.
 struct PickupVisual {
     ResourceType type = ResourceType::Unknown;
     Ref<GameObject> visual;
@@ -41,7 +40,7 @@ class ResourcePickupManager : public NetworkComponent, public JoinSync {
     COMPONENT(ResourcePickupManager, NetworkComponent);
 
 public:
-    static constexpr int FirstDepositId = 1000000; // of what lies buried in the egg; pickups have lower ones
+    static constexpr int FirstDepositId = 1000000; // of deposits in the egg; pickups have lower ids
     static ResourcePickupManager* Instance();
 
     float shellAreaToUnits = 50, fleshVolumeToUnits = 150;
@@ -50,30 +49,30 @@ public:
     int VolumeToUnits(float volume) const; // of a piece of flesh, at least 1
     float UnitsToVolume(int units) const;
 
-    // Its units and scale are set already.
+    // Its units and scale are already set.
     void Register(int id, ResourcePickup& pickup, ResourceType type, int sourceId);
-    ResourcePickup* GetPickup(int id) const; // none if it is gone, or not here yet
-    void Untrack(int id);                    // on clients, when a claimed piece moves off
+    ResourcePickup* GetPickup(int id) const; // null if it is gone, or not here yet
+    void Untrack(int id);                    // on clients, when a claimed piece moves away
 
     // On the server.
     int NextId();
-    int Claim(int id);    // its units; -1 when nobody has it
+    int Claim(int id);    // its units, or -1 if somebody else was quicker
     bool Collect(int id); // it vanishes on every peer
     using Filter = std::function<bool(ResourcePickup&)>;
     ResourcePickup* ServerFindNearest(Vector3 position, float radius, std::optional<ResourceType> type = {},
                                       const Filter& accept = nullptr);
-    float ServerShellFractionOnEgg() const; // -1 while nobody can tell
+    float ServerShellFractionOnEgg() const; // -1 while it isn't known
 
-    // On the server: what rests there falls, and lies with the same id wherever it comes to rest.
+    // On the server: pickups resting there fall, and keep their id wherever they come to rest.
     void UnsupportPickupsNear(Vector3 center, float radius);
     void UnsupportPickupsInBox(Vector3 center, Vector3 halfExtents, Quaternion orientation);
 
-    // On a joiner whose shell is not there yet: a peeled chunk came to rest, and becomes a pickup later.
+    // On a joiner whose shell isn't there yet: a peeled chunk has come to rest, and becomes a pickup later.
     void DeferShellPickup(int pickupId, int chunkId, Vector3 position, Quaternion rotation);
-    // A pickup that waits for the shell came to rest elsewhere.
+    // A pickup that is waiting for the shell came to rest elsewhere.
     void OverridePendingPose(int id, Vector3 position, Quaternion rotation);
 
-    // Joiners, saves, and a world that is loaded anew: reset, load, then all clients anew.
+    // Joiners, saves, and reloaded worlds: reset, load, then send everything to all clients again.
     Step JoinStep() const override { return Pickups; }
     void SyncToClient(Connection& client) override;
     void BroadcastReset() override;
@@ -87,12 +86,12 @@ protected:
 private:
     friend class PickupSettler; // OnSettlerFinished
 
-    // A piece that this client can't make before its shell is the session's.
+    // A piece that this client can't make before it has the session's shell.
     struct Waiting {
         PickupEntry entry;
         PickupGeometry geometry;
         bool unitsFromArea = false;
-        bool gone = false; // it was taken meanwhile
+        bool gone = false; // it has been taken since
     };
 
     void RpcRemove(int id);
@@ -138,15 +137,15 @@ private:
     OrderedMap<int, Ref<ResourcePickup>> _pickups;
     int _nextId = 0; // on the server
 
-    // On the server: what makes pickups fall, by their ids, and which of them wait for that.
+    // On the server: the settlers of falling pickups, by pickup id, and the pickups waiting for one.
     OrderedMap<int, Ref<PickupSettler>> _settlers;
     OrderedSet<int> _pendingSettle;
 
     SyncMap<int, CarriedPickup> _carried{this, &ResourcePickupManager::OnCarriedChanged};
-    OrderedSet<int> _carryDirty; // on the server: what has come to rest since the last look
+    OrderedSet<int> _carryDirty; // on the server: what has come to rest since the last check
     float _carryPollTimer = 0;
 
-    // On clients that join.
+    // On clients that are joining.
     int _pendingPickupCount = 0;
     std::vector<Waiting> _waiting;
     RoutineHandle _spawnWaiting, _cleanup;

@@ -1,5 +1,5 @@
-// What comes to rest on a tower on wheels rides along. The server sees what lies there; every peer then hangs it under
-// its own picture of the tower.
+// Pieces that come to rest on a wheeled tower ride along. The server notices them; every peer then attaches them to its
+// own copy of the tower.
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
@@ -20,7 +20,7 @@ constexpr float PollInterval = 0.2f;               // seconds
 constexpr float ProbeDown = 0.3f, ProbeUp = 0.05f; // metres beyond the pickup's box
 constexpr size_t MostColliderSamples = 8;
 
-// Below which points a deck may hold it: the middles of its parts, its own, and its corners.
+// The points below which a deck can hold the pickup: the middles of its parts, its own middle, and its corners.
 std::vector<Vector2> SupportSamples(ResourcePickup& pickup, const Bounds& bounds) {
     std::vector<Vector2> samples;
     for (const Ref<Collider>& collider : pickup.Colliders())
@@ -54,7 +54,7 @@ void ResourcePickupManager::ServerUpdateCarry() {
     if (_carryDirty.Empty() || towers.empty() || SaveManager::LoadInProgress()) return;
     uint32_t layers = 0;
     for (const PushableScaffold* tower : towers) {
-        if (tower->NetId() == 0) return; // not yet
+        if (tower->NetId() == 0) return; // not spawned yet
         layers |= tower->CarryLayerMask();
     }
     for (int id : std::exchange(_carryDirty, {})) {
@@ -71,7 +71,7 @@ void ResourcePickupManager::ServerUpdateCarry() {
     }
 }
 
-// Pickups may lie on one another.
+// Pickups can rest on one another.
 PushableScaffold* ResourcePickupManager::FindSupportingScaffold(ResourcePickup& pickup,
                                                                 uint32_t layers) const {
     Bounds bounds = pickup.GetWorldBounds();

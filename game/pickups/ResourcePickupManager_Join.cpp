@@ -12,7 +12,7 @@ constexpr double ShellPatience = 180; // seconds that pieces wait for a joiner's
 constexpr int SpawnBudgetMs = 8;
 }
 
-// What is known of a pickup
+// Describing pickups
 
 PickupEntry ResourcePickupManager::Describe(int id, const ResourcePickup& pickup) const {
     return {.id = id,
@@ -28,7 +28,7 @@ std::vector<std::pair<PickupEntry, PickupGeometry>> ResourcePickupManager::Descr
     auto* shell = GameObject::Find<IShellPieces>();
     std::vector<std::pair<PickupEntry, PickupGeometry>> all;
     for (const auto& [id, pickup] : _pickups)
-        if (pickup && id < FirstDepositId) // the egg's deposits look after themselves
+        if (pickup && id < FirstDepositId) // the egg's deposits take care of themselves
             all.emplace_back(Describe(id, *pickup),
                              shell ? shell->GeometryOf(pickup->gameObject) : PickupGeometry());
     return all;
@@ -76,7 +76,7 @@ void ResourcePickupManager::SpawnLocal(const Waiting& pickup) {
     Register(entry.id, *piece, entry.type, entry.sourceId);
 }
 
-// Pieces of shell that wait for a joiner's shell
+// Pieces of shell that are waiting for a joiner's shell
 
 bool ResourcePickupManager::ShellIsReady() const {
     auto* shell = GameObject::Find<IShellPieces>();
@@ -118,7 +118,7 @@ Routine ResourcePickupManager::SpawnWaiting() {
         _waiting.clear();
         co_return;
     }
-    co_await NextFrame{}; // what the shell held back is applied first
+    co_await NextFrame{}; // the shell first applies what it has held back
     FrameBudget budget(SpawnBudgetMs);
     while (!_waiting.empty()) {
         Waiting next = std::move(_waiting.front());
@@ -133,7 +133,7 @@ Routine ResourcePickupManager::SpawnWaiting() {
     }
 }
 
-// The shell's log brings back each piece that was ever peeled. Those that nobody lays claim to have been sold.
+// The shell's log restores every piece that was ever peeled. Pieces that nobody claims have been sold.
 void ResourcePickupManager::CleanUp() {
     if (!_cleanup.IsRunning()) _cleanup = StartRoutine(CleanupUnclaimedPeels());
 }
@@ -145,7 +145,7 @@ Routine ResourcePickupManager::CleanupUnclaimedPeels() {
     shell->DestroyUnclaimedPieces();
 }
 
-// Saves, and worlds that are loaded anew
+// Saves, and reloaded worlds
 
 void ResourcePickupManager::BroadcastReset() {
     SERVER_ONLY();
@@ -192,7 +192,7 @@ void ResourcePickupManager::LoadSaveData(const ResourcePickupSaveData& data) {
     for (const PickupEntry& entry : data.pickups) {
         const PickupGeometry* geometry = geometries.Find(entry.id);
         SpawnLocal({.entry = entry, .geometry = geometry ? *geometry : PickupGeometry()});
-        _nextId = std::max(_nextId, entry.id + 1); // no id is given twice
+        _nextId = std::max(_nextId, entry.id + 1); // no id is used twice
     }
     CleanUp();
 }

@@ -31,7 +31,7 @@ void ResourcePickupManager::Unsupport(const std::function<bool(const Bounds&)>& 
     if (!NetworkServer::IsActive() || !_settlerTemplate) return;
     for (const auto& [id, pickup] : _pickups) {
         if (!pickup || id < 0 || !concerns(pickup->GetWorldBounds())) continue;
-        if (pickup->gameObject.GetInParents<Rigidbody>()) continue; // it falls already, or is carried
+        if (pickup->gameObject.GetInParents<Rigidbody>()) continue; // it is already falling, or carried
         _pendingSettle.Add(id);
     }
     ServeQueue();
@@ -43,7 +43,7 @@ bool ResourcePickupManager::HasFreeSettler() {
     return int(_settlers.Size()) < _maxActiveSettlers;
 }
 
-// The lowest fall first, and with them what others lie on.
+// The lowest fall first, and with them whatever others rest on.
 void ResourcePickupManager::ServeQueue() {
     std::vector<std::pair<float, int>> queue;
     for (int id : _pendingSettle) {

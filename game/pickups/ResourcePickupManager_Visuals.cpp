@@ -13,7 +13,7 @@
 namespace {
 GameObject* PlaceShell(GameObject* chunk, const PickupEntry& entry) {
     if (!chunk) return nullptr;
-    chunk->transform.SetLocalScale(Vector3::One() * 1.01f); // as it is while it flies
+    chunk->transform.SetLocalScale(Vector3::One() * 1.01f); // as while it flies
     chunk->transform.SetPose(entry.position, entry.rotation);
     if (auto* collider = chunk->Get<MeshCollider>()) collider->SetConvex(true);
     return chunk;

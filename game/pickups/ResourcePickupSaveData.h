@@ -1,4 +1,4 @@
-// Pickups as saves and joiners get them.
+// Pickups as saves store them and joiners get them.
 #pragma once
 
 #include "engine/base/OrderedMap.h"
@@ -15,7 +15,7 @@ struct PickupEntry {
     RECORD(PickupEntry);
 };
 
-// The cells of a piece of shell, from which it can be built anew. Other pickups have none.
+// The cells of a piece of shell, from which it can be rebuilt. Other pickups have none.
 struct PickupGeometry {
     int splitDepth = 0;
     std::vector<int> cellKeys, cellPaths;
@@ -23,7 +23,7 @@ struct PickupGeometry {
     RECORD(PickupGeometry);
 };
 
-// All that lie about. The geometries stand one behind the other in flat lists.
+// All pickups. Their geometries follow one another in flat lists.
 struct ResourcePickupSaveData {
     std::vector<PickupEntry> pickups;
     int nextId = 0;
@@ -32,7 +32,7 @@ struct ResourcePickupSaveData {
     std::vector<int> shellGeoScar;                                            // thousandths
 
     void AddGeometry(int pickupId, const PickupGeometry& geometry);
-    // What can be read of them; an error is logged where they contradict each other.
+    // As much of them as can be read; contradictions are logged as errors.
     OrderedMap<int, PickupGeometry> Geometries() const;
     RECORD(ResourcePickupSaveData);
 };

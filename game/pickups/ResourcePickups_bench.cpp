@@ -13,7 +13,7 @@
 
 namespace {
 
-// Milliseconds that the host's frame takes, as the fastest of several rounds has it.
+// Milliseconds that the host's frame takes, in the fastest of several rounds.
 double FrameTime(PlayerCrew& crew) {
     double fastest = 1e9;
     for (int round = 0; round < 8; ++round) {
@@ -25,7 +25,7 @@ double FrameTime(PlayerCrew& crew) {
     return fastest;
 }
 
-// As a loaded world has them, spread over the hall.
+// As in a loaded world, spread over the hall.
 void LayOut(PlayerCrew& crew, int count) {
     crew.Host().Do([&] {
         GameObject* crystal = Assets::LoadTemplate("Prefabs/Pickups/Crystal");
@@ -71,7 +71,7 @@ void RollingPickups(benchmark::State& state) {
         });
         double slowest = 0;
         for (int round = 0; round < 4; ++round) {
-            // None comes to rest: they are pushed on and on.
+            // None comes to rest, because they are pushed again and again.
             crew.Host().Do([&] {
                 for (Rigidbody* body : bodies)
                     body->AddForce({round % 2 ? 5.0f : -5.0f, 2, 0}, ForceMode::VelocityChange);

@@ -1,4 +1,4 @@
-// Pieces on their way to the floor, and as pickups that every peer knows by the same ids.
+// Pieces on their way to the floor, and as pickups with the same ids on every peer.
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
@@ -15,13 +15,13 @@
 
 namespace {
 
-constexpr Vector3 Floor{200, 0, 200}; // far from all that stands about
+constexpr Vector3 Floor{200, 0, 200}; // far from everything else
 
 ResourcePickupManager& Pickups(PlayingMember& member) {
     return member.Do([]() -> ResourcePickupManager& { return *ResourcePickupManager::Instance(); });
 }
 
-// Where the pickup lies on that peer; nowhere if it has none.
+// Where the pickup is on that peer; far below if it has none.
 Vector3 PlaceOf(PlayingMember& member, int id) {
     return member.Do([&] {
         ResourcePickup* pickup = ResourcePickupManager::Instance()->GetPickup(id);
@@ -50,7 +50,7 @@ void DropCrystals(PlayingMember& host, int count, float height = 0.5f) {
 }
 }
 
-TEST_CASE("pieces come to rest as the same pickups for all, also for who joins later") {
+TEST_CASE("pieces come to rest as the same pickups for everyone, even for players who join later") {
     PlayerCrew crew(1);
     PlayingMember& guest = crew.Join({.delay = 0.08, .loss = 0.05});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
@@ -114,7 +114,7 @@ TEST_CASE("pieces find their way up and out of a hole in the egg") {
     }
 }
 
-TEST_CASE("the nearest pickup is found, with as few questions as possible") {
+TEST_CASE("the nearest pickup is found, with as few calls to the filter as possible") {
     PlayerCrew crew(1);
     crew.Host().Do([] {
         ResourcePickupManager& manager = *ResourcePickupManager::Instance();
@@ -135,7 +135,7 @@ TEST_CASE("the nearest pickup is found, with as few questions as possible") {
         CHECK(nearest(10, {},
                       [&](ResourcePickup& pickup) { return ++asked, pickup.Id < 3 && pickup.Id > 1; }) == 2);
         CHECK(asked == 4);
-        // A filter may take what it is asked about, and search itself.
+        // A filter can take the pickup that it is asked about, and run a search itself.
         auto take = [&](ResourcePickup& pickup) {
             return manager.Collect(pickup.Id) && nearest(10, {}) == 9;
         };
@@ -181,7 +181,7 @@ TEST_CASE("pickups that lose what they rest on fall, the lowest first, and keep 
     CHECK(crew.Host().Do([] { return GameObject::FindAll<PickupSettler>().size(); }) == 0);
 }
 
-TEST_CASE("a saved world's pickups come back to all") {
+TEST_CASE("a saved world's pickups come back to everyone") {
     PlayerCrew crew(2);
     DropCrystals(crew.Host(), 3);
     crew.Run(3);
@@ -208,7 +208,7 @@ TEST_CASE("a saved world's pickups come back to all") {
     CHECK(crew.Host().Do([&] { return pickups.NextId(); }) == 3);
 }
 
-TEST_CASE("damaged geometry of shell pieces costs only itself and what follows") {
+TEST_CASE("damaged geometry of shell pieces costs only itself and what follows it") {
     ResourcePickupSaveData data;
     data.AddGeometry(7, {1, {1, 2, 3}, {4, 5, 6}, 0.2344f});
     data.AddGeometry(9, {2, {10, 20, 30, 40, 50}, {1, 1, 1, 1, 1}, 0});

@@ -1,23 +1,23 @@
-// Keeps the machines from fighting over a thing. Robots, drones and carts claim what they go for, and skip what
+// Keeps the machines from fighting over things. Robots, drones and carts claim what they are heading for, and skip what
 // another has claimed:
 //
 //     if (!RobotCargo::TryClaim(bucket, *this)) return;
 //     ...
 //     RobotCargo::Release(bucket, *this);
 //
-// It also knows who carries what, which buckets were left to be hauled, and what nobody gets to. Only the server
-// enters anything. A destroyed thing is neither claimed nor carried, nor does it claim or carry.
+// It also knows who carries what, which buckets were left to be hauled, and which things nothing can reach. Only the
+// server changes any of this. A destroyed thing is neither claimed nor carried, and doesn't claim or carry.
 #pragma once
 
 class Component;
 
 namespace RobotCargo {
 
-bool TryClaim(const Component& target, const Component& claimant); // also what it has claimed already
+bool TryClaim(const Component& target, const Component& claimant); // true for its own claims too
 void ForceClaim(const Component& target, const Component& claimant);
 bool IsClaimed(const Component& target);
 bool IsClaimedByOther(const Component& target, const Component& claimant);
-const Component* ClaimantOf(const Component& target); // none if nobody claims it
+const Component* ClaimantOf(const Component& target); // null if nobody claims it
 void Release(const Component& target, const Component& claimant);
 void ReleaseAll(const Component& claimant); // what it claims and what it carries
 
@@ -34,5 +34,5 @@ void ClearAbandoned(const Component& target);
 void MarkGivenUp(const Component& target);
 bool IsGivenUp(const Component& target);
 
-void Prune(); // forgets what was destroyed
+void Prune(); // forgets destroyed things
 }

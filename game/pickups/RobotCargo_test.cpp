@@ -16,7 +16,7 @@ TEST_CASE("machines respect each other's claims, until the other one is gone") {
     CHECK(RobotCargo::TryClaim(bucket, robot));
     CHECK(RobotCargo::TryClaim(bucket, robot));
     CHECK_FALSE(RobotCargo::TryClaim(bucket, drone));
-    RobotCargo::Release(bucket, drone); // isn't its own
+    RobotCargo::Release(bucket, drone); // it isn't the drone's
     CHECK(RobotCargo::ClaimantOf(bucket) == &robot);
     RobotCargo::ForceClaim(bucket, cart);
     RobotCargo::Release(bucket, robot);

@@ -44,7 +44,7 @@ void EggScanLight::Aim(const ScannerRig& rig, float brightness) {
     lensBeam->intensity = brightness * lensIntensity;
 }
 
-// On the lens's side of the surface; right above it where the egg hides it from the lens.
+// On the lens's side of the surface, or right above the surface where the egg hides it from the lens.
 Vector3 EggScanLight::SpotPlace(Vector3 surface, Vector3 normal) const {
     const EggMeshGenerator& egg = arm->Egg();
     Vector3 lens = arm->Beam().origin, lensInEgg = arm->EggToWorld().Inverse().Point(lens), hit;

@@ -1,5 +1,5 @@
-// The light of the scanner: a beam from the arm's lens, and a spot on the part of the egg that a scan covers. It is on
-// while somebody sits at the scanner, and flares up with each scan.
+// The scanner's light: a beam from the arm's lens, and a spot on the part of the egg that a scan covers. It is on while
+// somebody is sitting at the scanner, and flares up with each scan.
 #pragma once
 
 #include "engine/math/Vector.h"
@@ -28,9 +28,9 @@ private:
     Ref<Renderer> lensGlow;
     Ref<ScannerArm> arm;
     float lensGlowStrength = 3,
-          lensGlowIdle = 0.1f;     // the second as a share of the first, while nobody is there
+          lensGlowIdle = 0.1f;     // as a share of the strength, while nobody is there
     float standoff = 6;            // of the spot's light from the surface
-    float hiddenTolerance = 0.5f;  // by which the egg may hide the aim from the lens
+    float hiddenTolerance = 0.5f;  // by which the egg can hide the aim from the lens
     int ringSamples = 24;          // of the cone's rim
     float innerAngleShare = 0.85f; // of the cones, fully lit
     float intensity = 20, lensIntensity = 20;

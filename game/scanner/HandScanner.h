@@ -1,5 +1,5 @@
-// Tells what the flesh or earth ahead of it is made of, for as long as its holder presses it. Whoever stands near can
-// read it too: each peer looks by itself.
+// Shows what the flesh or earth ahead of it is made of, for as long as its holder presses it. Anyone nearby can read it
+// too, because each peer scans for itself.
 #pragma once
 
 #include "game/player/items/PressedItem.h"
@@ -43,6 +43,6 @@ private:
 
     Ref<EggTerrain> _egg;
     float _untilScan = 0, _dishSpin = 0;
-    bool _isCounting = false; // the egg answers later
+    bool _isCounting = false; // waiting for the egg's answer
     std::vector<Ref<ScannerLayerRow>> _rows;
 };

@@ -119,7 +119,7 @@ void ResourceScannerApp::SendDrive() {
     Send<&ResourceScannerApp::CmdDrive>(std::exchange(_push, {}), _dials, std::exchange(_dialsMoved, false));
 }
 
-// The dial that is moved keeps its place; the other gives way.
+// The dial being moved keeps its place; the other gives way.
 void ResourceScannerApp::OnDialMoved(bool size) {
     if (!IsLocalUser()) return;
     _dials = Rig().Fit({sizeSlider->Value(), depthSlider->Value()}, size);
@@ -134,7 +134,7 @@ void ResourceScannerApp::OnDrag(PointerEvent& event) {
     _viewTurned = true;
 }
 
-// While it is turned the others follow from time to time; at last they hear where it comes to rest.
+// While the picture is being turned, the others follow now and then; at the end they learn where it comes to rest.
 void ResourceScannerApp::SendView(const EggScanDisplay& display) {
     _untilView -= Time::UnscaledDelta();
     if (!_viewTurned || (display.IsTurned() && _untilView > 0)) return;
@@ -158,7 +158,7 @@ void ResourceScannerApp::OnScanPressed() {
 
 // What the screen shows
 
-// The machine has had no time to answer.
+// The machine hasn't had time to answer yet.
 bool ResourceScannerApp::IsSettling(double since) const {
     return IsLocalUser() && Time::Unscaled() < since + 0.4;
 }

@@ -1,7 +1,7 @@
-// The scanner's controls: buttons that turn its aim, two dials, a lamp for each resource that it may look for, and the
+// The scanner's controls: buttons that turn its aim, two dials, a lamp for each resource that it can look for, and the
 // button that scans. The picture of the egg can be turned by hand.
 //
-// What its user has just set is shown at once; otherwise the screen shows the machine as it is.
+// The user's own changes are shown at once; otherwise the screen shows the machine as it is.
 #pragma once
 
 #include "engine/ui/events/Handlers.h"
@@ -26,13 +26,13 @@ public:
         RECORD(TypeFilter);
     };
 
-    static bool AnyStationInUse();      // somebody sits at one
+    static bool AnyStationInUse();      // somebody is sitting at one
     static bool IsLocalPlayerThere();   // at one of them
     static Event<>& LocalScanPressed(); // by this peer's player
 
     void OnDrag(PointerEvent& event) override;
 
-    // From the client of whoever sits there.
+    // From the client of whoever is sitting there.
     void CmdDrive(Connection& sender, Vector2 push, ScannerRig::Dials dials, bool setDials);
     void CmdSetView(Connection& sender, float yaw, double at);
     void CmdSetFilters(Connection& sender, int mask);

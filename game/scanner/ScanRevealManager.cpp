@@ -68,9 +68,9 @@ bool ScanRevealManager::ServerScan(Vector3 direction, float radiusDeg, float dep
     _expireAt.resize(all.size());
     _counted.resize(all.size());
 
-    // Each counts once for an order. What was scanned before one asked is not used up.
+    // Each deposit counts once for an order, even if it was scanned before the order came.
     bool isAsked = DailyTaskManager::AsksFor(WorkOrderVerb::ScanDeposits);
-    bool isNews = false; // to the order, or else to the eye
+    bool isNews = false; // to the order, or otherwise to the crew
     std::map<ResourceType, int> found;
     for (size_t i = 0; i < all.size(); ++i) {
         const TerrainDepositType& type = _deposits->KindOf(all[i]);
@@ -94,7 +94,7 @@ bool ScanRevealManager::ServerScan(Vector3 direction, float radiusDeg, float dep
     return isNews;
 }
 
-// A world that is loaded has orders of its own, and nothing was scanned for them yet.
+// A loaded world has its own orders, and nothing has been scanned for them yet.
 void ScanRevealManager::OnServerReload() {
     _revealed = {};
     _expireAt.clear();

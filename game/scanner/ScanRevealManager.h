@@ -1,4 +1,5 @@
-// Which of the egg's deposits scans have revealed. The server says for how long; each peer lets them appear and fade.
+// Which of the egg's deposits scans have revealed. The server decides for how long; each peer lets them appear and
+// fade.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
@@ -13,14 +14,14 @@ public:
     static ScanRevealManager* Instance();
     static constexpr int TypeBit(ResourceType type) {
         return 1 << int(type);
-    } // in masks of what is looked for
+    } // in masks of types to look for
 
-    // Deposits count by their place in the egg's list.
+    // Deposits are identified by their place in the egg's list.
     bool IsRevealed(int index) const;
     float RevealStrength01(int index) const; // as this peer shows it
 
-    // On the server. Reveals what lies in a cone round the direction from the egg's middle, down to a share of the way
-    // there; false when nothing of it is new.
+    // On the server. Reveals the deposits in a cone round the direction from the egg's middle, down to a share of the
+    // way there. False if none of them is new.
     bool ServerScan(Vector3 direction, float radiusDeg, float depthFrac, int typeMask);
     void SetRevealDuration(float seconds);
 

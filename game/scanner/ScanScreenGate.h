@@ -1,4 +1,4 @@
-// Shows on the picture beside it what a scan display films, which it does only while a screen is in sight.
+// Shows a scan display's film on the picture beside it. The display films only while a screen is in sight.
 #pragma once
 
 #include "game/scanner/EggScanDisplay.h"

@@ -1,6 +1,6 @@
 #include "engine/render/Shader.h"
 
-// The lines of a model that one sees through: those behind are dimmer.
+// The lines of a see-through model; those at the back are dimmer.
 static const Shader s_net("ScanNet", R"glsl(
 uniform vec4 _BaseColor = vec4(1);
 uniform float _Behind = 0.22;

@@ -1,8 +1,8 @@
 // The arm that carries the scanner's lens round the egg. A ring turns about the egg's axis, a lift slides along it, and
 // a shoulder, an elbow and a head bend in the plane through both. It follows what the rig shows, on each peer.
 //
-// Where the joints stand follows from three poses, for the lowest, the middle and the highest aim. In them the head
-// keeps clear of the egg.
+// The joints blend between three poses, for the lowest, the middle and the highest aim. In all of them the head keeps
+// clear of the egg.
 //
 //     ScannerArm.cpp        the joints, in each frame
 //     ScannerArm_Poses.cpp  the three poses
@@ -35,7 +35,7 @@ private:
     // Points of the arm's plane: away from the ring's axis, and up along it.
     Vector2 InPlane(Vector3 world) const;
 
-    // What the joints do from their rest: metres, and degrees.
+    // How far the joints are from rest, in metres and degrees.
     struct Pose {
         float lift = 0, shoulder = 0, elbow = 0;
         Vector2 HeadOf(const ScannerArm& arm) const;
@@ -53,9 +53,9 @@ private:
     // Set in the scene.
     Ref<GameObject> ringPivot, lift, shoulder, elbow, head, lens;
     Ref<EggMeshGenerator> eggMesh;
-    float gap = 4;                                       // that the head keeps from the egg
+    float gap = 4;                                       // between the head and the egg
     float leanToShoulder = 0.5f, leanAtMiddle = 0;       // from straight above the surface, 0 to 1
-    float liftAboveLowScan = 30, liftAboveHighScan = 20; // the shoulder above what it looks at
+    float liftAboveLowScan = 30, liftAboveHighScan = 20; // how far the shoulder is above the aim
     float minArmHeight = 5;                              // of the head, in the world
     float liftMin = -10, liftMax = 0;
     Ref<BotMotorLoop> rotateLoop, liftLoop;
@@ -69,7 +69,7 @@ private:
     bool _ready = false;
     Matrix4 _eggToWorld;
     Quaternion _ringRest;
-    Vector3 _liftRest, _liftWay; // under its parent
+    Vector3 _liftRest, _liftWay; // relative to its parent
     Vector3 _restRadial;         // from the axis to the shoulder
     Joint _shoulder, _elbow, _head;
     Vector2 _shoulderAt;

@@ -1,4 +1,4 @@
-// How the arm stands for the lowest, the middle and the highest aim, and between them.
+// The arm's poses for the lowest, the middle and the highest aim, and between them.
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
 #include "game/scanner/ScanAim.h"
@@ -82,7 +82,7 @@ ScannerArm::Pose ScannerArm::Solve(float latitude, float share, float lean) cons
     return {travel, bent, DeltaAngle(_forearmAngle + bent, Atan2(forearm.y, forearm.x) * RadToDeg)};
 }
 
-// Before its target, and so far out that it keeps clear of the egg.
+// In front of its target, and far enough out to keep clear of the egg.
 Vector2 ScannerArm::HeadSpot(Vector2 target, Vector2 normal, Vector2 toShoulder, float lean) const {
     Vector2 way = Lerp(normal, toShoulder, lean).Normalized();
     Vector2 spot = target + way * gap;

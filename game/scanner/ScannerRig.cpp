@@ -79,7 +79,8 @@ ScanAim ScannerRig::Clamped(ScanAim aim) const {
     return {Repeat(aim.azimuth, 360), Min(Max(aim.latitude, MinLatitude()), maxLatitude)};
 }
 
-// The target stays so near that the machine can stop there: else it would go on long after a button is let go.
+// The target stays near enough for the machine to stop there. Otherwise it would keep moving long after a button is
+// released.
 void ScannerRig::ServerDriveAim(Vector2 push) {
     SERVER_ONLY();
     if (push != Vector2()) _foundNothingNew = false;

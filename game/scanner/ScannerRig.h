@@ -1,7 +1,7 @@
 // The scanner round the egg: where it looks, how many scans it has left, and what its crew has set. Its app sends all
 // requests; the arm, the light and the displays follow what is shown here.
 //
-// A scan finds what lies in a cone round the aim, down to a depth. Upgrades make both larger.
+// A scan finds deposits in a cone round the aim, down to a depth. Upgrades increase both.
 //
 //     ScannerRig.cpp        what the server decides
 //     ScannerRig_Shows.cpp  what each peer sees of it
@@ -27,7 +27,7 @@ public:
         RECORD(Dials);
     };
     Dials Fit(Dials dials) const;                   // both give way
-    Dials Fit(Dials dials, bool depthYields) const; // one of them does, for whoever moves the other
+    Dials Fit(Dials dials, bool depthYields) const; // one of them does, while the other is being moved
 
     // On any peer.
     float ConeRadiusDeg() const { return SpreadDegrees(maxSpread01); }
@@ -55,7 +55,7 @@ public:
     void ServerSetView(float yaw, double at);
     void ServerSetFilters(int mask);
     void ServerSeedFilterMask(int allTypes); // until somebody has chosen
-    bool ServerScan();                       // false when nothing is left, or nothing asked for
+    bool ServerScan();                       // false if no charge is left, or no type is selected
     void SetScanCooldown(float seconds);
     void SetMaxSpread(float spread01);
     void SetMaxDepth(float depth01);
@@ -87,16 +87,16 @@ private:
     float aimMaxSpeed = 40, aimAcceleration = 60; // degrees
     Color reticleColor{1, 0.2f, 0.2f};
     float flashTime = 0.15f, aimSmoothing = 15;
-    bool viewTurns = false; // else the display shows the egg from one side
+    bool viewTurns = false; // otherwise the display shows the egg from one side
     float fixedViewYaw = 180;
     int maxCharges = 3;
-    bool _resourceFiltersEnabled = false; // else each scan looks for all that the scanner knows
+    bool _resourceFiltersEnabled = false; // otherwise each scan looks for everything the scanner knows
 
     Sync<float> scanCooldown{this, 60};
     Sync<float> maxSpread01{this, 0.25f}, maxDepth01{this, 0.3f}; // what upgrades allow
     Sync<ScanAim> _aim{this};
     Sync<Dials> _dials{this};
-    Sync<float> _viewYaw{this}; // of the display, at a moment of GameTime; it spins on from there
+    Sync<float> _viewYaw{this}; // of the display, at a moment of GameTime; it keeps spinning from there
     Sync<double> _viewYawAt{this};
     Sync<int> _filterMask{this, &ScannerRig::OnFilterMaskSynced};
     Sync<int> _charges{this};
@@ -111,7 +111,7 @@ private:
     // On each peer
     ScanAim _shownAim;
     Dials _shownDials;
-    bool _showsMachine = false; // it has taken over its state once
+    bool _showsMachine = false; // it has taken over the machine's state once
     float _flash = 0;
     Ref<ScanReticle> _reticle;
     mutable Ref<EggMeshGenerator> _egg;

@@ -30,7 +30,7 @@ void ScannerRig::RpcScanFired() {
         LogError("[ScannerRig] No ScanSpeaker in scene");
 }
 
-// What the server says comes in steps; the machine moves smoothly.
+// The server's updates come in steps; the machine moves smoothly.
 void ScannerRig::FollowMachine(float time) {
     float share = std::exchange(_showsMachine, true) ? Approach(aimSmoothing, time) : 1;
     _shownAim = _shownAim.Towards(_aim, share);

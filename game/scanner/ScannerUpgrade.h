@@ -1,4 +1,4 @@
-// What can be made better about the facility's scanner.
+// What can be upgraded on the facility's scanner.
 #pragma once
 
 #include "engine/data/Type.h"

@@ -61,7 +61,7 @@ static int& LevelIn(ScannerUpgradeSaveData& levels, ScannerUpgrade upgrade) {
 
 // Levels and prices
 
-// Whatever a host says, there are no others.
+// Clamped, whatever a host says.
 int ScannerUpgradeManager::CurrentLevel(ScannerUpgrade upgrade) const {
     ScannerUpgradeSaveData levels = _levels;
     return Clamp(LevelIn(levels, upgrade), 0, MaxLevel(upgrade));
@@ -184,7 +184,7 @@ void ScannerUpgradeManager::ServerApply() const {
         reveal->SetRevealDuration(ValueOf(ScannerUpgrade::RevealDuration));
 }
 
-// What no level unlocks could never be found.
+// A resource that no level unlocks could never be found.
 void ScannerUpgradeManager::CheckTiers() const {
     if (TypesUpTo(0) == 0) LogError("[ScannerUpgradeManager] Sensitivity tier 0 is empty");
     const auto* egg = GameObject::Find<TerrainDepositManager>(true);

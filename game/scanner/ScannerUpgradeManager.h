@@ -37,8 +37,8 @@ public:
     int NextPrice(ScannerUpgrade upgrade) const;               // cents; 0 at the end
     std::string NextEffectLabel(ScannerUpgrade upgrade) const; // what the next level brings; empty at the end
     int LevelsBought() const;                                  // all together
-    int LevelsLeft() const;                                    // of all that the shop sells
-    float ValueOf(ScannerUpgrade upgrade) const;               // not of the sensitivity
+    int LevelsLeft() const;                                    // of everything the shop sells
+    float ValueOf(ScannerUpgrade upgrade) const;               // except the sensitivity
     int UnlockedTypeMask() const { return TypesUpTo(CurrentLevel(ScannerUpgrade::Sensitivity)); }
     bool IsTypeUnlocked(ResourceType type) const;   // the scanner finds it
     bool IsTypeUnlockable(ResourceType type) const; // or will, after upgrades

@@ -4,7 +4,7 @@
 #include "game/player/testing/PlayerCrew.h"
 #include "game/scanner/ScannerRig.h"
 
-// What a scan costs a host beyond its usual frames. It covers all that can be covered at once.
+// What a scan costs a host beyond its usual frames. It covers as much as a scan ever can.
 static void Scan(benchmark::State& state) {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();

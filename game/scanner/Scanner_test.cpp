@@ -1,4 +1,4 @@
-// A crew at the scanner. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+// A crew at the scanner. EGGSHIFT_PICTURES=FOLDER keeps the pictures there.
 #include "engine/ui/canvas/UiText.h"
 #include "game/computer/testing/Desk.h"
 #include "game/daycycle/DailyTaskManager.h"
@@ -16,7 +16,7 @@
 #include <set>
 
 namespace {
-// The places in the egg's list of what this member sees.
+// What this member sees revealed, as places in the egg's list.
 std::vector<int> Revealed(PlayingMember& member) {
     return member.Do([] {
         std::vector<int> found;
@@ -59,7 +59,7 @@ TEST_CASE("a player aims the scanner from its desk, and everybody sees what it f
     for (PlayingMember* member : {&host, &guest}) {
         auto& arm = member->Do([] { return std::ref(*GameObject::Find<ScannerArm>()); }).get();
         Vector3 target = arm.EggToWorld().Point(arm.Egg().GetOuterPoint(after.Direction()));
-        CHECK(target.y < 1.8f); // at first it looks where one reaches from the pit's floor
+        CHECK(target.y < 1.8f); // at first it looks where players can reach from the pit's floor
         CHECK(member->Do([&] { return Angle(arm.Beam().direction, target - arm.Beam().origin); }) < 1);
     }
 
@@ -86,7 +86,7 @@ TEST_CASE("a player aims the scanner from its desk, and everybody sees what it f
     crew.Run(2);
     CHECK(Revealed(late) == found);
 
-    // Upgrades help at once, also a cooldown that runs.
+    // Upgrades take effect at once, even on a running cooldown.
     CHECK(guest.Do([&] { return shown.CooldownLeft(); }) > 40);
     host.Do([&] {
         auto& upgrades = *ScannerUpgradeManager::Instance();
@@ -106,13 +106,13 @@ TEST_CASE("a player aims the scanner from its desk, and everybody sees what it f
     TakePicture(crew, host, "hall");
     TakePicture(crew, host, "arm", {9, 5, 13}, {2, 7, 0});
     host.Do([] { ScanRevealManager::Instance()->SetRevealDuration(3); });
-    desk.Click(guest, "Scan"); // counts anew for the same ones
+    desk.Click(guest, "Scan"); // the same ones count again
     CHECK(!Revealed(guest).empty());
     crew.Run(7);
     CHECK(Revealed(guest).empty());
 
-    // An order asks for scans: the same ones count for it, once. They may be all it takes. Who scans them again is told
-    // to turn the scanner.
+    // When an order asks for scans, the same deposits count for it, once. They may be all it takes. Scanning them again
+    // only brings the advice to turn the scanner.
     auto progress = [&] {
         return host.Do([] {
             const DailyTaskManager& orders = *DailyTaskManager::Instance();
@@ -216,7 +216,7 @@ TEST_CASE("each level of depth and of sensitivity finds more" * doctest::test_su
         }
 }
 
-TEST_CASE("the hand scanner reads what lies ahead, for its holder and those beside" *
+TEST_CASE("the hand scanner reads what is ahead, for its holder and those beside them" *
           doctest::test_suite("scanner")) {
     AtTheEgg<HandScanner> at("HandScanner");
     OpenTheEgg(at.crew, at.host);

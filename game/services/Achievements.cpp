@@ -16,7 +16,7 @@ using Key = std::pair<uint64_t, std::string>; // a person's id, and an achieveme
 
 struct State {
     std::set<Key> sent;
-    std::map<Key, float> carry; // what batched stats lack of a whole
+    std::map<Key, float> carry; // batched amounts that don't make a whole number yet
 };
 PeerLocal<State> s_state;
 
@@ -54,7 +54,7 @@ void Achievements::ServerGrant(uint64_t steamId, std::string_view id) {
 void Achievements::ServerGrantCrew(std::string_view id) {
     if (!NetworkServer::IsActive()) return;
     for (Connection* connection : std::vector(NetworkServer::Connections())) {
-        bool isEmptySeat = connection->IsLocal() && !connection->Player(); // nobody sits in front of the host
+        bool isEmptySeat = connection->IsLocal() && !connection->Player(); // nobody plays on the host itself
         if (!isEmptySeat) ServerGrant(connection, id);
     }
 }

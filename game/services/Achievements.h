@@ -1,5 +1,5 @@
-// What players achieve and what is counted about them, as the server decides it. It tells each player's own
-// client, which keeps it on the platform it runs on. On other peers than the server nothing here does anything.
+// What players achieve and what is counted about them. The server decides it and tells each player's own client, which
+// keeps it on the platform it runs on. On other peers nothing here does anything.
 #pragma once
 
 #include <cstdint>
@@ -9,15 +9,16 @@ class Connection;
 
 namespace Achievements {
 
-// The client that plays as this person; none if nobody does.
+// The client that this person plays on; null if they aren't playing.
 Connection* FindConnection(uint64_t steamId);
 
-// Each achievement is sent to each person once in a run of the program.
+// Each achievement is sent to each person once per run of the program.
 void ServerGrant(Connection* connection, std::string_view id);
 void ServerGrant(uint64_t steamId, std::string_view id);
 void ServerGrantCrew(std::string_view id);
 
-// Amounts above 0 only. Batched ones, for what happens all the time, wait here until they make a whole.
+// Only amounts above 0. The batched version is for things that happen all the time: amounts wait here until they add up
+// to a whole number.
 void ServerAddStat(Connection* connection, std::string_view stat, int32_t amount);
 void ServerAddStat(uint64_t steamId, std::string_view stat, int32_t amount);
 void ServerAddStatCrew(std::string_view stat, int32_t amount);
@@ -26,6 +27,6 @@ void ServerAddStatBatched(uint64_t steamId, std::string_view stat, float amount)
 void ServerAddFloatStat(Connection* connection, std::string_view stat, float amount);
 void ServerAddFloatStat(uint64_t steamId, std::string_view stat, float amount);
 
-// Marks kinds of things that the player has met: bits of `maskStat`, whose number stands in `countStat`.
+// Marks kinds of things that the player has met: bits of `maskStat`, whose number is in `countStat`.
 void ServerSetStatBits(uint64_t steamId, std::string_view maskStat, std::string_view countStat, int32_t bits);
 }

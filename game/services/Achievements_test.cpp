@@ -15,7 +15,7 @@
 
 namespace {
 
-// What this member's player hears.
+// Writes down what this member's player is told.
 void Hear(SessionMember& member, std::string& heard) {
     member.Do([&] {
         NetworkClient::OnMessage<AchievementMessage>(
@@ -60,13 +60,13 @@ TEST_CASE("the server tells each player's own machine what was achieved") {
               ServerAddStat(uint64_t(0), "DOLLARS", 5);
           }) == "VOLUME+0.25 / PILLS_MASK|4 PILLS_TRIED ");
 
-    // Parts of a whole wait for each other.
+    // Fractions add up until they make a whole.
     auto peel = [](uint64_t client, uint64_t) { ServerAddStatBatched(client, "PEELED", 0.4f); };
     CHECK(heard(peel) == "/ ");
     CHECK(heard(peel) == "/ ");
     CHECK(heard(peel) == "PEELED+1 batched / ");
 
-    // Who has no identity yet may still achieve it later.
+    // A player who has no identity yet can still achieve it later.
     uint64_t id = crew[1].Player()->steamId;
     auto grant = [](uint64_t, uint64_t) { ServerGrant(NetworkServer::Connections().back(), "BREACH"); };
     auto controller = [] {

@@ -13,6 +13,6 @@ constexpr const char* TerrainVolume = "LIFETIME_TERRAIN_VOLUME";
 constexpr const char* Baskets = "LIFETIME_BASKETS";
 constexpr const char* Redozevuzur = "REDOZEVUZUR_HIGH_SCORE";
 
-constexpr const char* SpeedrunPrefix = "SPEEDRUN_"; // one board for each size of the crew
+constexpr const char* SpeedrunPrefix = "SPEEDRUN_"; // one board for each crew size
 inline std::string Speedrun(int crew) { return fmt::format("{}{}P", SpeedrunPrefix, std::clamp(crew, 1, 4)); }
 }

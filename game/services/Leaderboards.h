@@ -1,5 +1,5 @@
-// What the server tells each player's own client to enter into the platform's leaderboards. On other peers than
-// the server nothing here does anything.
+// What the server tells each player's own client to enter into the platform's leaderboards. On other peers nothing here
+// does anything.
 #pragma once
 
 #include <cstdint>
@@ -9,5 +9,5 @@
 namespace Leaderboards {
 void ServerSubmitBest(uint64_t steamId, const std::string& board, int score);
 void ServerSubmitSpeedrunCrew(const std::string& board, int milliseconds, std::vector<int32_t> details);
-void ServerSyncLifetimeCrew(); // what everybody has counted in all their games
+void ServerSyncLifetimeCrew(); // everybody's totals over all their games
 }

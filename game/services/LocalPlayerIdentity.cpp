@@ -12,7 +12,7 @@
 
 namespace {
 constexpr const char *PrefKey = "LocalPlayerId", *SteamKey = "SteamPlayerId", *SigningKey = "LocalPlayerKey";
-constexpr uint64_t FallbackFlag = 1ull << 63; // ids that no service gave have it
+constexpr uint64_t FallbackFlag = 1ull << 63; // set in ids that no service issued
 
 struct Identity {
     uint64_t id = 0;
@@ -43,7 +43,7 @@ const Identity& Own() {
     else
         FillWithSecretBytes(own.signingKey);
 
-    // Older versions have left ids alone, without a key or sums.
+    // Older versions stored bare ids, without a key or checksums.
     bool isNew = preferences.SetGuarded(hasSteam ? SteamKey : PrefKey, std::to_string(own.id));
     isNew |= preferences.SetGuarded(SigningKey, ToBase64(own.signingKey));
     if (uint64_t other = LocalPlayerIdentity::GetOtherId())

@@ -12,7 +12,7 @@
 #include <filesystem>
 #include <fstream>
 
-TEST_CASE("a player's id is that of Steam, else the one that this machine keeps") {
+TEST_CASE("a player's id is Steam's, or otherwise the one that this machine keeps") {
     struct : PlayersPlatform {
         uint64_t User() const override { return 76561198000000001; }
         std::string UserName() const override { return "Ada"; }
@@ -39,8 +39,8 @@ TEST_CASE("a player's id is that of Steam, else the one that this machine keeps"
     }
 }
 
-TEST_CASE("no flipped bit in the preferences changes who one is, and other lines may be written by hand" *
-          doctest::test_suite("flipped bits")) { // writes for long
+TEST_CASE("no flipped bit in the preferences changes a player's id, and other lines can be edited by hand" *
+          doctest::test_suite("flipped bits")) { // writes many files
     TemporaryFolder folder("identity");
     const std::string path = folder / "preferences.json";
     auto whoAmI = [&] {

@@ -2,7 +2,7 @@
 
 DESCRIBE_RECORD(PlayerProof, key, signature)
 
-// What is signed elsewhere with the same key proves nothing here.
+// The label keeps anything else signed with the same key from being a proof here.
 static Bytes Statement(const Digest& line) {
     constexpr std::string_view label = "Eggshift: I play on this line. ";
     Bytes statement(label.begin(), label.end());

@@ -1,14 +1,15 @@
-// Ids are no secret, everybody in a session hears them. Whoever has one also has a key, and proves it to the host.
+// Ids aren't secret, because everybody in a session is told them. Whoever has one also has a key, and proves it to the
+// host.
 #pragma once
 
 #include "engine/data/Crypto.h"
 #include "engine/data/Type.h"
 
 struct PlayerProof {
-    std::string key;       // the half that others may know, in Base64
+    std::string key;       // the public half, in Base64
     std::string signature; // of the line's name
 
-    // For this line alone. One without a name is that of a platform, which vouches for who is there.
+    // Valid for this line only. A line without a name is a platform's, which vouches for its users itself.
     static PlayerProof Make(const Key256& signingKey, const std::optional<Digest>& line);
     bool Holds(const std::optional<Digest>& line) const;
 

@@ -11,7 +11,7 @@
 
 namespace {
 struct State {
-    Json limits, achievements; // none in content that tells none: then all is possible
+    Json limits, achievements; // null in content without any: then everything is possible
     double since = 0;
     std::map<std::string, double> taken;
 };

@@ -25,7 +25,7 @@ struct Bits {
 };
 
 struct Waiting {
-    std::vector<std::string> achievements; // each once
+    std::vector<std::string> achievements; // each only once
     std::map<std::string, int32_t> stats;
     std::map<std::string, float> floatStats;
     std::map<std::string, Bits> bits;
@@ -34,7 +34,7 @@ struct Waiting {
 struct State {
     bool requested = false, ready = false, listens = false;
     Waiting waiting;
-    std::set<std::string> unknown; // each is reported once
+    std::set<std::string> unknown; // each is reported only once
     bool storePending = false;
     double nextStore = 0;
     bool harnessSuppressed = false;
@@ -44,7 +44,7 @@ PeerLocal<State> s_state;
 
 enum class Now { Enter, Wait, Drop };
 
-// `what` goes to the log when it is lost for a reason that the player may want to know.
+// `what` is logged if it is lost for a reason that the player might want to know.
 Now WhatToDo(const std::string& what) {
     const char* reason = DebugConsole::CheatsUnlocked() ? "skipped, console cheats are unlocked"
                          : !SteamManager::Platform()    ? "no Steam"
@@ -91,12 +91,12 @@ void OnStatsStored(PlatformResult result) {
         LogError("[Achievements] Steam rejected the stats store ({})", int(result));
 }
 
-// Where the server speaks to this player. Sums only grow, and a wrong one would spoil its stat for ever.
+// Messages from the server to this player. Sums only grow, and a wrong one would spoil its stat forever.
 void Begin() {
     using namespace SteamAchievements;
     NetworkClient::OnMessage<AchievementMessage>(
         [](const AchievementMessage& message) {
-            // What is unknown here is kept for as long as the program runs: a host must not add to it without end.
+            // Unknown ids are kept for as long as the program runs, and a host must not add to them without end.
             if (SessionEarnings::HasAchievement(message.id)) return Unlock(message.id);
             LogError("[Achievements] Data/platform has no achievement called '{}'", message.id);
         },
@@ -157,7 +157,7 @@ bool SteamAchievements::TryGetStat(const std::string& stat, float& value) {
     return found.has_value();
 }
 
-// What is earned
+// Earning
 
 void SteamAchievements::Unlock(const std::string& id) {
     Now now = WhatToDo(id + " earned");

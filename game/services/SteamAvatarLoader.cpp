@@ -27,7 +27,7 @@ Picture Build(uint64_t steamId, int number) {
     size_t row = size_t(image.width) * 4;
     for (int y = 0; y < image.height; ++y)
         std::copy_n(&source->rgba[size_t(image.height - 1 - y) * row], row, image.At(0, y));
-    // A modified host may name any number of players. Whoever shows a picture keeps it.
+    // A modified host can name any number of players. Whoever is showing a picture keeps it.
     constexpr size_t MostKnown = 100;
     if (s_avatars->known.size() >= MostKnown) s_avatars->known.clear();
     return s_avatars->known[steamId] = std::make_shared<Texture>(std::move(image));
@@ -43,7 +43,7 @@ void OnAvatarLoaded(uint64_t steamId, int number) {
 
 void SteamAvatarLoader::Request(uint64_t steamId, std::function<void(const Picture&)> onLoaded) {
     PlayersPlatform* platform = SteamManager::Platform();
-    if (!platform || int64_t(steamId) <= 0) return onLoaded(nullptr); // ids of other kinds have the top bit
+    if (!platform || int64_t(steamId) <= 0) return onLoaded(nullptr); // other kinds have the top bit set
     auto known = s_avatars->known.find(steamId);
     if (known != s_avatars->known.end()) return onLoaded(known->second);
     int number = platform->AvatarOf(steamId);

@@ -1,4 +1,4 @@
-// The pictures that people have on the players' platform.
+// People's pictures on the players' platform.
 #pragma once
 
 #include <cstdint>
@@ -8,7 +8,6 @@
 class Texture;
 
 namespace SteamAvatarLoader {
-// Answers at once when it can, else when the picture has arrived. None when there is no platform or no
-// picture.
+// Answers at once if it can, otherwise when the picture has arrived. Null if there is no platform or no picture.
 void Request(uint64_t steamId, std::function<void(const std::shared_ptr<Texture>&)> onLoaded);
 }

@@ -7,7 +7,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("a host that names ever new players doesn't fill the memory with their pictures") {
+TEST_CASE("a host that keeps naming new players doesn't fill the memory with their pictures") {
     struct : PlayersPlatform {
         int AvatarOf(uint64_t) override { return 1; }
         std::optional<PlatformImage> Image(int) const override {

@@ -36,11 +36,11 @@ struct Read {
 };
 
 struct State {
-    std::map<std::string, uint64_t> numbers; // of boards that were asked for; 0: there is none of that name
+    std::map<std::string, uint64_t> numbers; // of boards that were asked for; 0: no such board
 
     std::vector<Upload> uploads; // one for each board
-    std::string uploading;       // the board that a call is about; empty: none is on its way
-    bool finding = false;        // it asks for the board's number; the upload still waits
+    std::string uploading;       // the board that the current call is about; empty: no call
+    bool finding = false;        // the call asks for the board's number; the upload is still waiting
     std::map<std::string, int> bestSent, lifetimeSent; // since the start: nothing goes up twice
     PlayersPlatform::Request uploadCall = 0;
     double uploadSince = 0;
@@ -59,7 +59,7 @@ const char* NameOf(Scope scope) {
     return names[int(scope)];
 }
 
-// What the platform said to the question for a board; false when it didn't answer.
+// The platform's reply about a board; false if there was none.
 bool Learn(const std::string& board, const std::optional<uint64_t>& number, const char* dropped) {
     if (!number) {
         LogWarning("[Leaderboards] FindLeaderboard '{}' failed, {} dropped", board, dropped);
@@ -90,7 +90,7 @@ void Enqueue(Upload upload) {
     s_state->uploads.push_back(std::move(upload));
 }
 
-// The next score for this board, or the next look at the lifetime stats, tries again.
+// The next score for this board, or the next SyncLifetime, tries again.
 void GiveUpUpload() {
     std::string board = std::exchange(s_state->uploading, "");
     if (s_state->finding)

@@ -1,5 +1,5 @@
-// The platform's leaderboards, as this machine's player meets them: scores go up, and menus read who stands where.
-// One upload and one read are on their way at a time; more of them wait, uploads only the best of each board.
+// The platform's leaderboards, for this machine's player: scores go up, and menus read the rankings. Only one upload
+// and one read run at a time. Others wait, but of the uploads only each board's best.
 #pragma once
 
 #include "engine/objects/Event.h"
@@ -11,7 +11,7 @@
 namespace SteamLeaderboards {
 
 void SubmitBest(const std::string& board, int score, bool lowerIsBetter, std::vector<int32_t> details = {});
-void SyncLifetime(); // what was counted in all games goes to the boards of its own
+void SyncLifetime(); // totals over all games go to boards of their own
 
 // How an upload ended.
 Event<const std::string& /*board*/, int /*score*/, bool /*changed*/, int /*rank in the world*/>& Uploaded();
@@ -23,7 +23,7 @@ struct ReadResult {
     std::vector<BoardEntry> entries;
     int total = 0; // entries on the whole board
 };
-// Answers in a later frame, or at once when there is no platform.
+// Answers in a later frame, or at once without a platform.
 void ReadEntries(const std::string& board, Scope scope, int count,
                  std::function<void(const ReadResult&)> done);
 }

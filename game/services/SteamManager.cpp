@@ -20,7 +20,7 @@ SteamManager& SteamManager::Instance() {
     return *s_state->instance;
 }
 
-// Who asks once the program ends gets no new one.
+// Asking while the program ends doesn't create a new one.
 PlayersPlatform* SteamManager::Platform() {
     if (!std::exchange(s_state->wasAsked, true) && !s_state->platform) Instance();
     return s_state->platform;

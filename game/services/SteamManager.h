@@ -1,5 +1,5 @@
-// Starts the players' platform when the game starts, and lets it speak once a frame: all its answers and events
-// come from there. Whatever needs the platform asks here first.
+// Starts the players' platform when the game starts, and lets it run its callbacks once a frame. Whatever needs the
+// platform asks here first.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -10,11 +10,11 @@ class SteamManager : public Component {
     COMPONENT(SteamManager, Component);
 
 public:
-    static SteamManager& Instance(); // made when first asked for
+    static SteamManager& Instance(); // created on first use
     static bool Initialized() { return Platform() != nullptr; }
-    static PlayersPlatform* Platform(); // none while it does not run
+    static PlayersPlatform* Platform(); // null while it isn't running
 
-    // Tests put one here that needs no start.
+    // For tests: a platform that needs no start.
     static void SetPlatform(PlayersPlatform* platform);
 
 protected:

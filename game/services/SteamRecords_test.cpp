@@ -16,7 +16,7 @@
 
 namespace {
 
-// Counts how often it stores, and fails when it is told to.
+// Counts how often it stores, and fails when told to.
 struct Records : SharedPlatform {
     using SharedPlatform::SharedPlatform;
     int stored = 0;
@@ -54,7 +54,7 @@ struct Earner {
     }
     ~Earner() { SteamManager::SetPlatform(nullptr); }
 
-    std::string Run(double seconds = 0.1) { // gives what was logged since the last time
+    std::string Run(double seconds = 0.1) { // returns what was logged since the last call
         for (double t = 0; t < seconds; t += 0.02) {
             platform.Pump();
             peer.Frame(0.02);
@@ -67,7 +67,7 @@ struct Earner {
 bool Has(const std::string& text, const char* part) { return text.find(part) != std::string::npos; }
 }
 
-TEST_CASE("what is earned before the platform has told the stats waits for them") {
+TEST_CASE("anything earned before the platform has sent the stats waits for them") {
     using namespace SteamAchievements;
     Earner player;
     player.platform.fails = true;
@@ -88,7 +88,7 @@ TEST_CASE("what is earned before the platform has told the stats waits for them"
     CHECK(Has(log, "[Achievements] PILLS_MASK 0 -> 5, PILLS_TRIED = 2"));
     CHECK(player.platform.FloatStat("TERRAIN_VOLUME") == 0.5f);
 
-    // What is there already costs nothing, and what is not known is reported once.
+    // What is already there costs nothing, and unknown names are reported once.
     int stored = player.platform.stored;
     SetStatBits("PILLS_MASK", "PILLS_TRIED", 4);
     Unlock("JACKPOT");
@@ -100,7 +100,7 @@ TEST_CASE("what is earned before the platform has told the stats waits for them"
     CHECK(player.Run() == "[Achievements] Steam app 1 doesn't know an achievement called 'UNKNOWN'\n"
                           "[Achievements] Steam app 1 doesn't know an INT stat called 'TERRAIN_VOLUME'\n");
 
-    // No sum runs over.
+    // No sum overflows.
     AddStat("DOLLARS_EARNED", INT32_MAX, false);
     AddStat("DOLLARS_EARNED", 5, false);
     CHECK(player.Stat("DOLLARS_EARNED") == INT32_MAX);
@@ -108,7 +108,7 @@ TEST_CASE("what is earned before the platform has told the stats waits for them"
     CHECK(std::isfinite(*player.platform.FloatStat("TERRAIN_VOLUME")));
 }
 
-TEST_CASE("what is counted all the time is stored twice a minute, and when the game ends") {
+TEST_CASE("things that are counted all the time are stored twice a minute, and when the game ends") {
     using namespace SteamAchievements;
     Earner player;
     RequestStats();
@@ -121,7 +121,7 @@ TEST_CASE("what is counted all the time is stored twice a minute, and when the g
         }
         return player.platform.stored - before;
     };
-    CHECK(peel(1) == 1); // at once after a quiet time
+    CHECK(peel(1) == 1); // at once after a pause
     CHECK(peel(28) == 0);
     CHECK(peel(4) == 1);
     AddStat("SHELLS_PEELED", 1, true);
@@ -152,7 +152,7 @@ TEST_CASE("scores go up once, the best of each board") {
     CHECK(Has(log, "UNKNOWN failed"));
     CHECK(Has(log, "REDOZEVUZUR_HIGH_SCORE 600 #1"));
 
-    // Who gets no answer gives up, and the next score is tried anew.
+    // A call without an answer is given up, and the next score tries again.
     player.platform.isSilent = true;
     SubmitBest("LIFETIME_BASKETS", 7, false);
     ReadResult read{.ok = true};
@@ -167,7 +167,7 @@ TEST_CASE("scores go up once, the best of each board") {
     CHECK(Has(player.Run(0.5), "LIFETIME_BASKETS 6 #1"));
 }
 
-TEST_CASE("what was counted in all games stands on boards of its own") {
+TEST_CASE("totals over all games have boards of their own") {
     using namespace SteamAchievements;
     Earner player;
     AddStat("DOLLARS_EARNED", 40, false);
@@ -182,7 +182,7 @@ TEST_CASE("what was counted in all games stands on boards of its own") {
     CHECK(Has(log, "LIFETIME_EARNINGS 42 #1"));
     CHECK(!Has(log, "LIFETIME_TERRAIN_VOLUME"));
 
-    // Around oneself, of four others.
+    // Around this player, among four others.
     std::vector<std::unique_ptr<SharedPlatform>> others;
     for (int earned : {10, 20, 50, 60}) {
         SharedPlatform& other = *others.emplace_back(std::make_unique<SharedPlatform>(player.folder.path));
@@ -222,9 +222,9 @@ TEST_CASE("no host can give more than a session has to give") {
     CHECK(!HasBits("DOLLARS_EARNED", "PILLS_TRIED", 1));
     CHECK(CanReach("SPEEDRUN_2P", 3'600'000));
     CHECK(!CanReach("SPEEDRUN_2P", 1));
-    CHECK(!CanReach("LIFETIME_EARNINGS", 5)); // follows from what was counted
+    CHECK(!CanReach("LIFETIME_EARNINGS", 5)); // follows from the totals
 
-    // Whatever is counted, sessions can give.
+    // Every stat has a limit in the session.
     PlatformNames names = PlatformNames::Load();
     names.stats.insert(names.stats.end(), names.floatStats.begin(), names.floatStats.end());
     std::string all = Json::Load("content/Data/platform.json")["session"].Dump();

@@ -7,7 +7,7 @@
 namespace {
 struct Guard {
     Ref<Camera> current;
-    bool isRendering = false; // also when a listener has destroyed the camera
+    bool isRendering = false; // even when a listener has destroyed the camera
     Event<Camera&> preparing, begun;
     Event<> ended;
 

@@ -1,7 +1,7 @@
-// The one way to draw the world for other eyes than the player's: for pictures of the egg, and for the
-// screens of cameras on walls. One picture at a time.
+// The only way to draw the world for eyes other than the player's: for pictures of the egg, and for the screens of
+// cameras on walls. One picture at a time.
 //
-// What must look different to such an eye listens to the notices, changes for the picture, and changes back.
+// Anything that must look different to such an eye listens to these events, changes for the picture, and changes back.
 #pragma once
 
 #include "engine/objects/Event.h"
@@ -11,12 +11,12 @@ class RenderTexture;
 
 namespace TimelapseRender {
 
-void Render(Camera* camera, RenderTexture* target); // complete within the call; without either, nothing
+void Render(Camera* camera, RenderTexture* target); // complete on return; does nothing without either
 
-Camera* Current(); // whose picture is being made; none between pictures
+Camera* Current(); // whose picture is being made, or null
 bool IsCurrent(const Camera* camera);
 
-Event<Camera&>& Preparing(); // for what has to be handed to this camera before it draws
-Event<Camera&>& Begun();     // for what hides, shows or moves
+Event<Camera&>& Preparing(); // for things that this camera needs before it draws
+Event<Camera&>& Begun();     // for things that hide, appear or move
 Event<>& Ended();            // always follows
 }

@@ -25,7 +25,7 @@ TEST_CASE("the world changes for one picture at a time, and always changes back"
     });
     TimelapseRender::Ended().AddStatic(&log, [&] { log += "ended "; });
 
-    // Refused without a device, but all hear of the end.
+    // Refused without a device, but everyone is still told about the end.
     TimelapseRender::Render(&camera, &texture);
     CHECK(log ==
           "preparing begun truefalse [[TimelapseRender] Render called while another render is running] "
@@ -38,7 +38,7 @@ TEST_CASE("the world changes for one picture at a time, and always changes back"
     TimelapseRender::Render(nullptr, &texture);
     CHECK(log == "");
 
-    // A listener that fails keeps nobody from the picture.
+    // A listener that fails doesn't keep the picture from being drawn.
     TimelapseRender::Begun().Remove(&log);
     TimelapseRender::Begun().AddStatic(&log, [](Camera&) { throw std::runtime_error("no hat"); });
     Graphics::Open();

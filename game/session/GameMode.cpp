@@ -13,7 +13,7 @@ void Set(GameModeKind mode) { *s_current = mode; }
 
 COMPONENT_CLASS(ModeSetup) {
     FIELDS(storyOnly);
-    type.order = -1000; // before the others of the scene wake
+    type.order = -1000; // before the scene's other components wake
 }
 
 void ModeSetup::Awake() {

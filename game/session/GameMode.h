@@ -1,5 +1,5 @@
-// The two games: Story, and Incremental without the objects that only the story needs. Each peer has its own
-// copy of the session's mode; a joiner takes the host's before anything of the world arrives.
+// The two games: Story, and Incremental, which lacks the objects that only the story needs. Each peer has its own copy
+// of the session's mode; a joiner takes the host's before anything of the world arrives.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -10,7 +10,7 @@
 enum class GameModeKind : int32_t { Story, Incremental };
 
 namespace GameMode {
-GameModeKind Current(); // Story until someone sets another
+GameModeKind Current(); // Story until somebody sets another
 void Set(GameModeKind mode);
 inline bool IsStory() { return Current() == GameModeKind::Story; }
 inline bool IsIncremental() { return Current() == GameModeKind::Incremental; }

@@ -11,7 +11,7 @@ std::vector<JoinSync*> JoinSync::All() {
     return parts;
 }
 
-// The client is told what will come before anything does.
+// The client is told what to expect before any of it arrives.
 void JoinSync::SendWorldTo(Connection& client) {
     std::vector<JoinSync*> parts = All();
     for (JoinSync* part : parts) part->ServerExpectReplay(client);

@@ -1,6 +1,5 @@
-// A part of the world that the server sends to each joiner before it plays. Components of the scene implement
-// it; the network manager calls them in the order of their steps, and the joiner's loading screen waits for
-// them.
+// A part of the world that the server sends to each joiner before they play. Components of the scene implement it; the
+// network manager calls them in the order of their steps, and the joiner's loading screen waits for them.
 #pragma once
 
 #include <vector>
@@ -14,18 +13,18 @@ public:
     virtual ~JoinSync() = default;
     virtual Step JoinStep() const = 0;
 
-    // On the server. A replay is a large payload: its client is told first to expect it.
+    // On the server. A replay is a large payload; its client is told to expect it first.
     virtual void ServerExpectReplay(Connection&) {}
     virtual void SyncToClient(Connection& client) = 0;
     virtual bool IsReplayPendingFor(const Connection&) const { return false; }
-    // All peers put it back to its first state, before another world is loaded.
+    // Resets the part on all peers, before another world is loaded.
     virtual void BroadcastReset() {}
 
     static std::vector<JoinSync*> All(); // in the order of their steps
     static void SendWorldTo(Connection& client);
 
-    // On the client: whether no replay is expected or the last one has been applied. The progress runs from 0
-    // to 0.5 while pieces arrive, then to 1 while they are applied.
+    // On the client: true if no replay is expected, or the last one has been applied. The progress runs from 0 to 0.5
+    // while pieces arrive, then to 1 while they are applied.
     virtual bool ClientReplayDone() const { return true; }
     virtual float ClientReplayProgress() const { return 1; }
 };

@@ -1,5 +1,5 @@
-// Sends a large payload to one joiner in numbered pieces, within a budget that refills in real time, so that
-// the joiner's live play is not held up behind it. Each transfer has a budget of its own.
+// Sends a large payload to one joiner in numbered pieces, within a budget that refills in real time, so that the
+// joiner's live play isn't held up behind it. Each transfer has a budget of its own.
 #pragma once
 
 #include "engine/objects/Routine.h"
@@ -16,8 +16,7 @@ constexpr int ChunkSize = 65536;
 
 using SendChunk = std::function<void(int index, int total, std::vector<uint8_t> chunk)>;
 
-// `stillWanted` is asked before each piece; the transfer ends when it says no. An empty payload sends
-// nothing.
+// `stillWanted` is asked before each piece; if it returns false, the transfer ends. An empty payload sends nothing.
 Routine SendChunked(std::vector<uint8_t> bytes, int chunkSize, std::function<bool()> stillWanted,
                     SendChunk sendChunk);
 }

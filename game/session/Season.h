@@ -1,5 +1,5 @@
-// The holiday season that the host has decided for the session. A one-day holiday's event runs on one day and
-// is remembered under the holiday and the year.
+// The holiday season that the host has chosen for the session. A one-day holiday's event runs on one day and is
+// remembered under the holiday and the year.
 #pragma once
 
 #include "engine/data/Type.h"
@@ -15,13 +15,13 @@ namespace Season {
 
 struct Date {
     int year, month, day;
-    static Date Today(); // local
+    static Date Today(); // in local time
 };
 
 bool IsKnown();
 Holiday Current();
 bool IsOneDay();
-const std::string& OneDayHistoryId(); // empty: none; only the server knows it
+const std::string& OneDayHistoryId(); // empty if there is none; only the server knows it
 Event<>& Changed();
 
 void Set(Holiday holiday, bool oneDay);

@@ -17,7 +17,7 @@ struct SeasonMessage {
     RECORD(SeasonMessage);
 };
 
-// Why the connection is about to end, as the key of a text.
+// Why the connection is about to end, as a text's key.
 struct DisconnectReasonMessage {
     std::string messageKey;
     RECORD(DisconnectReasonMessage);

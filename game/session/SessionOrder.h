@@ -1,23 +1,23 @@
-// What happens when a session begins and ends, in this order. A subsystem takes its place with a static
-// SessionHook, as it does in the frame with a FrameHook:
+// What happens when a session begins and ends, in this order. A subsystem takes its place with a static SessionHook,
+// just as it takes its place in the frame with a FrameHook:
 //
 //     static SessionHook s_reset(SessionStep::ServerReset, "PuzzleHistory", &PuzzleHistory::Reset);
 //
-// A hook that fails is logged and costs only itself.
+// A hook that fails is logged and stops no other.
 #pragma once
 
 enum class SessionStep {
     // On the server, once the world's scene has loaded
-    ServerReset,    // what belongs to a single session takes its first value
-    ServerBegin,    // slot, season and seed are known; SaveSlots tells whether the world is new
+    ServerReset,    // everything that belongs to a single session is reset
+    ServerBegin,    // slot, season and seed are known; SaveSlots says whether the world is new
     ServerNewWorld, // only for new worlds, before anybody is in them
 
-    ServerReload,   // a saved state takes the place of the running world; then all components hear OnServerReload
-    ServerReloaded, // it is there, on the crew's peers too, and its day can begin
+    ServerReload,   // a saved state replaces the running world; then all components get OnServerReload
+    ServerReloaded, // it is loaded, on the crew's peers too, and its day can begin
 
     ServerStop,
 
-    ClientStart, // a client, the host's own too, begins to connect
+    ClientStart, // a client, even the host's own, begins to connect
     ClientStop,
     Count
 };

@@ -1,4 +1,4 @@
-// What of a session outlives its network manager and its scenes. For the session's own files.
+// The parts of a session that outlive its network manager and its scenes. Only for the session's own files.
 #pragma once
 
 #include "engine/base/OrderedSet.h"

@@ -29,7 +29,7 @@
 
 namespace {
 
-// A part of the world that takes a while to send, as the egg's shell does.
+// A part of the world that takes a while to send, like the egg's shell.
 class Cargo : public NetworkComponent, public JoinSync {
     COMPONENT(Cargo, NetworkComponent);
 
@@ -38,7 +38,7 @@ public:
     std::vector<uint8_t> received;
     bool done = true;
     Ref<Connection> pending;
-    int piecesLeft = 1000; // after these the transfer stops
+    int piecesLeft = 1000; // after these, the transfer stalls
 
     Step JoinStep() const override { return Shell; }
     void ServerExpectReplay(Connection& client) override { Send<&Cargo::TargetExpect>(client); }
@@ -70,7 +70,7 @@ COMPONENT_CLASS(Cargo) {
     COMMAND(CmdDone, AnyClient);
 }
 
-// The real players in a small scene.
+// The game's real players in a small scene.
 TestContent SmallFacility(bool withCargo = false) {
     std::string scene = R"({"objects": [
         {"id": "game", "components": {"NetworkIdentity": {}, "GameManager": {}}},
@@ -89,7 +89,7 @@ int Characters(SessionMember& member) {
 }
 }
 
-TEST_CASE("four players share a world, and a fifth hears that it is full") {
+TEST_CASE("four players share a world, and a fifth is told that it is full") {
     TestContent content = SmallFacility();
     SessionCrew crew(1, content.path);
     Link line{.delay = 0.08, .loss = 0.05};
@@ -115,20 +115,20 @@ TEST_CASE("four players share a world, and a fifth hears that it is full") {
     CHECK(crew.Host().Do([] { return NetworkServer::Connections().size(); }) == 4);
 
     int freed = crew[2].Player()->index;
-    crew.Drop(crew[2]); // vanishes without a word; in time its place is free again
+    crew.Drop(crew[2]); // vanishes without a word; after a while the place is free again
     crew.RunUntil([&] { return Characters(crew.Host()) == 3; }, 40);
     SessionMember& next = crew.Join();
     crew.RunUntil([&] { return next.Player() && next.Player()->index == freed; }, 20);
 }
 
-TEST_CASE("whoever crashes and comes back takes his own place") {
+TEST_CASE("players who crash and come back get their own place again") {
     TestContent content = SmallFacility();
     SessionCrew crew(4, content.path);
     uint64_t id = crew[2].Player()->steamId;
     std::string computer = crew[2].transport.Host();
     crew.Drop(crew[2]);
     crew.Run(4);
-    CHECK(Characters(crew.Host()) == 4); // nobody knows yet that he is gone
+    CHECK(Characters(crew.Host()) == 4); // nobody has noticed yet that the player is gone
     SessionMember& again = crew.Join({}, computer);
     again.BeKnownAs(id);
     crew.RunUntil([&] { return again.Player() && again.Player()->steamId != 0u; }, 10);
@@ -136,7 +136,7 @@ TEST_CASE("whoever crashes and comes back takes his own place") {
     CHECK(again.Player()->steamId == id);
     CHECK(Characters(crew.Host()) == 4);
 
-    // Also when his place and another one have long been free.
+    // Even when that place and another one have long been free.
     int room = again.Player()->index;
     crew.Leave(crew[1]);
     crew.Drop(again);
@@ -148,7 +148,7 @@ TEST_CASE("whoever crashes and comes back takes his own place") {
     CHECK(later.Player()->index == room);
 }
 
-TEST_CASE("who may not join hears why") {
+TEST_CASE("players who can't join are told why") {
     TestContent content = SmallFacility();
     SessionCrew crew(1, content.path);
 
@@ -178,10 +178,10 @@ TEST_CASE("who may not join hears why") {
     CHECK(rude.Error() == "Error_Kicked");
     rude.Do([&] { MyNetworkManager::Instance()->Join(crew.Host().transport.Host()); });
     crew.Run(3);
-    CHECK(rude.Error() == "Error_Kicked"); // also when it comes again
+    CHECK(rude.Error() == "Error_Kicked"); // even when the player tries again
     CHECK(Characters(crew.Host()) == 1);
 
-    // Only the game's own words: a host could say anything.
+    // Only the game's own texts are shown, because a host could say anything.
     SessionMember& cheated = crew.Join();
     crew.RunUntil([&] { return cheated.Player() != nullptr; }, 10);
     crew.Host().Do([] {
@@ -199,7 +199,7 @@ TEST_CASE(
     SessionMember& host = crew.Host();
     std::string home = crew[1].transport.Host();
 
-    // Whatever they say once they are accepted arrives later.
+    // Anything they say after they are accepted arrives later.
     std::vector<std::function<void()>> held;
     bool holds = true;
     auto hear = host.transport.onServerData;
@@ -251,7 +251,7 @@ TEST_CASE(
     CHECK(guests() == 1);
 }
 
-TEST_CASE("a joiner gets a large world in pieces while the game goes on, then plays") {
+TEST_CASE("a joiner gets a large world in pieces while the game continues, then plays") {
     TestContent content = SmallFacility(true);
     SessionCrew crew(1, content.path);
     SessionMember& joiner = crew.Join({.delay = 0.08, .loss = 0.05});
@@ -259,7 +259,7 @@ TEST_CASE("a joiner gets a large world in pieces while the game goes on, then pl
     double start = crew.Now();
     CHECK(joiner.Do([] { return LoadingScreen::Current().Status(); }) == "Loading_SyncingWorld");
 
-    // The budget of half a megabyte a second holds the payload back, not the calls beside it.
+    // The budget of half a megabyte a second holds back the payload, but not the calls beside it.
     crew.Host().Do([] { GameManager::Instance()->GetPlayerControllerFromIndex(1)->ServerSetBalance(500); });
     crew.RunUntil([&] { return joiner.Player()->balanceCents == 500; }, 1);
     crew.RunUntil([&] { return !joiner.Do([] { return LoadingScreen::Current().IsVisible(); }); }, 10);
@@ -296,7 +296,7 @@ TEST_CASE(
     CHECK(!cargo.pending);
 }
 
-TEST_CASE("nobody must wait for a host that never sends its world") {
+TEST_CASE("nobody has to wait for a host that never sends its world") {
     TestContent content = SmallFacility(true);
     SessionCrew crew(1, content.path);
     crew.Host().Do([] { GameObject::Find<Cargo>()->piecesLeft = 0; });
@@ -311,7 +311,7 @@ TEST_CASE("nobody must wait for a host that never sends its world") {
     CHECK(joiner.Error().empty());
 }
 
-TEST_CASE("who comes late to the facility finds the egg as the others have left it") {
+TEST_CASE("latecomers to the facility find the egg as the others have left it") {
     SessionCrew crew(1);
     auto isLoading = [](SessionMember& member) {
         return member.Do([] { return LoadingScreen::Current().IsVisible(); });
@@ -346,7 +346,7 @@ TEST_CASE("who comes late to the facility finds the egg as the others have left 
     CHECK(sameShell);
 }
 
-TEST_CASE("when the host leaves, the others hear it; a later host can be joined after an offline game") {
+TEST_CASE("when the host leaves, the others are told; a later host can be joined after an offline game") {
     TestContent content = SmallFacility();
     SessionCrew crew(2, content.path);
     crew.Host().Do([] { GameManager::Instance()->BackToMenu(); });
@@ -368,7 +368,7 @@ TEST_CASE("when the host leaves, the others hear it; a later host can be joined 
     crew.RunUntil([&] { return Characters(crew[1]) == 2; }, 10);
 
     crew.frameSeconds = 0.5;                                              // a slow computer
-    CHECK(!crew.Host().Do([] { return Peer::Current().RequestQuit(); })); // as a window does that is closed
+    CHECK(!crew.Host().Do([] { return Peer::Current().RequestQuit(); })); // like closing a window
     crew.RunUntil([&] { return crew.Host().peer.IsQuitting() && !crew[1].Error().empty(); }, 2);
     CHECK(crew[1].Error() == "Error_HostLeft");
 }
@@ -385,7 +385,7 @@ TEST_CASE("a player's identity is accepted once, and made unique") {
     CHECK(own.steamId == id);
     CHECK(crew.Host().Logged("a second id from player 1 was refused"));
 
-    // Where the transport knows who is connected, what the client says is not asked.
+    // If the transport knows who is connected, it doesn't matter what the client says.
     crew.Host().Manager().steamTransport = &crew.Host().transport;
     crew.Join();
     crew.Run(1);
@@ -401,12 +401,12 @@ TEST_CASE("a thousand joins and leaves leave nothing behind") {
         SessionMember& guest = crew.Join();
         crew.RunUntil([&] { return guest.Player() && guest.Player()->index == 1; }, 5);
         if (crew.Now() > 100 && crew.Now() < 101)
-            crew.Leave(guest); // most say goodbye
+            crew.Leave(guest); // a few close the program, the others only the session
         else
             guest.Do([] { MyNetworkManager::Instance()->StopClient(); }), crew.Frame(), crew.Drop(guest);
         crew.RunUntil([&] { return Characters(crew.Host()) == 1; }, 15);
     };
-    for (int i = 0; i < 200; ++i) visit(); // the transport remembers who left in the last seconds
+    for (int i = 0; i < 200; ++i) visit(); // the transport remembers recent leavers for a few seconds
     size_t objectsBefore = objects(), memoryBefore = mallinfo2().uordblks;
     for (int i = 0; i < 800; ++i) visit();
     CHECK(objects() == objectsBefore);

@@ -7,5 +7,5 @@ class SpawnRoom {
 public:
     virtual ~SpawnRoom() = default;
     virtual int PlayerIndex() const = 0;
-    virtual const Transform* SpawnPoint() const = 0; // none where the room has no such point
+    virtual const Transform* SpawnPoint() const = 0; // null if the room has no such point
 };

@@ -1,5 +1,5 @@
-// The application's version text. Peers play together only when theirs are equal. That of the whole program ends in
-// a fingerprint of its code and content (app/Fingerprint.h).
+// The application's version. Peers can only play together if theirs are equal. The whole program's version ends in a
+// fingerprint of its code and content (app/Fingerprint.h).
 #pragma once
 
 #include <string>

@@ -1,6 +1,5 @@
-// The seed of the present world, and from it one seed for each purpose: all peers lay out the same world
-// without sending the layout. Worlds saved before there were seeds are legacy worlds and keep the layout of
-// their scene.
+// The current world's seed, and from it one seed for each purpose: all peers lay out the same world without sending the
+// layout. Worlds saved before there were seeds are legacy worlds and keep their scene's layout.
 #pragma once
 
 #include <cstdint>
@@ -13,7 +12,7 @@ bool IsLegacy();
 
 void Set(int32_t value, bool legacy);
 void Clear();
-int32_t Roll(); // a fresh one
+int32_t Roll(); // a new one
 
 uint32_t Derive(std::string_view purpose); // such as "egg.deposits"
 

@@ -1,4 +1,4 @@
-// How finely fog is drawn: by the player's settings, or by the console's command "fog".
+// How finely fog is drawn: set by the player's settings, or by the console's command "fog".
 #pragma once
 
 #include <string_view>
@@ -6,7 +6,6 @@
 namespace FogSettings {
 void Apply(int quality); // 0 off, 1 low to 3 high
 
-// "" tells how it is drawn; "PIXELSIZE SLICES [OCTAVES] [DISTANCE]" changes that; after "reset" the settings
-// count again.
+// "" prints how it is drawn, and "PIXELSIZE SLICES [OCTAVES] [DISTANCE]" changes that. "reset" returns to the settings.
 void Command(std::string_view argument);
 }

@@ -1,4 +1,4 @@
-// How this machine's player likes to look and walk. The settings write it.
+// How this machine's player likes to look and walk. The settings set it.
 #pragma once
 
 struct PlayerOptions {
@@ -12,6 +12,6 @@ struct PlayerOptions {
     bool InvertY = false;
     float HorizontalFov = 120; // degrees, on a screen of 16:9
     bool LookSmoothingEnabled = true;
-    bool ReduceCameraMotion = false;                              // the view does not sway with the body
-    bool ToggleSprintEnabled = false, ToggleCrouchEnabled = true; // else the button is held
+    bool ReduceCameraMotion = false;                              // the view doesn't sway with the body
+    bool ToggleSprintEnabled = false, ToggleCrouchEnabled = true; // otherwise the button is held
 };

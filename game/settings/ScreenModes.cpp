@@ -11,7 +11,7 @@ ScreenModes::ScreenModes(const std::vector<DisplayMode>& reported, DisplayMode d
         return std::find_if(_offered.begin(), _offered.end(), [&](auto& mode) { return mode.size == size; });
     };
 
-    // Of modes that differ in their refresh rate, the one nearest to the desktop's.
+    // Of modes that differ only in their refresh rate, the one nearest to the desktop's.
     auto isBetter = [&](float rate, float than) {
         if (desktop.refreshRate <= 0) return rate > than;
         return Abs(rate - desktop.refreshRate) < Abs(than - desktop.refreshRate);
@@ -26,7 +26,7 @@ ScreenModes::ScreenModes(const std::vector<DisplayMode>& reported, DisplayMode d
     }
     if (find(desktop.size) == _offered.end()) _offered.push_back(desktop);
 
-    // A display with a single mode still lets players draw less.
+    // On a display with a single mode, players can still choose to draw less.
     if (_offered.size() == 1)
         for (float scale : {0.85f, 0.75f, 2.0f / 3, 0.5f}) {
             auto even = [&](int length) { return 2 * RoundToInt(scale * float(length) / 2); };

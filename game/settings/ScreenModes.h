@@ -1,4 +1,4 @@
-// The resolutions that the settings offer, and the last one asked of the window.
+// The resolutions that the settings offer, and the last one requested for the window.
 #pragma once
 
 #include "engine/objects/Routine.h"
@@ -11,11 +11,11 @@ public:
     ScreenModes(const std::vector<DisplayMode>& reported, DisplayMode desktop);
 
     const std::vector<DisplayMode>& Offered() const { return _offered; } // the largest first
-    int Find(Vector2Int size); // the desktop's where that size isn't offered
+    int Find(Vector2Int size); // the desktop's if that size isn't offered
 
-    // False when the window was asked for the same last time.
+    // False if that is what was requested last time.
     bool Request(int index, WindowMode mode);
-    Routine Check(); // warns when the window is something else a few frames later
+    Routine Check(); // warns if the window turns out different a few frames later
 
 private:
     std::vector<DisplayMode> _offered;

@@ -55,8 +55,8 @@ void SettingsManager::OnDestroy() {
 // The file
 
 void SettingsManager::LoadSettings() {
-    // What takes a processor that draws most of its time is for the player to turn on. Without a window, only
-    // the egg's pictures are drawn, mostly by a processor, and the device isn't known yet.
+    // Where a processor draws, the most expensive effects start switched off. Without a window only the egg's pictures
+    // are drawn, usually by a processor, and the device isn't known yet.
     if (Peer::Current().options.headless || Graphics::GetDevice().isSoftware)
         _settings.antiAliasingIndex = 0, _settings.volumetricsQuality = 1;
     if (!_path.empty() && FileExists(_path)) {
@@ -74,14 +74,14 @@ void SettingsManager::LoadSettings() {
             }
         }
     }
-    // Older files don't know the switch: it is turned on once.
+    // Older files lack this setting, so it is turned on once.
     if (_settings.reduceCameraMotionUpgraded == 0)
         _settings.reduceCameraMotion = _settings.reduceCameraMotionUpgraded = 1;
 }
 
 // A value that can't be read costs only itself.
 void SettingsManager::Read(const Json& file) {
-    file.GetMembers(); // anything but an object is no settings
+    file.GetMembers(); // throws unless it is an object
     const Settings defaults = _settings;
     for (const Type::Field& field : TypeOf<Settings>().Fields()) {
         const Json* value = file.Find(field.name);
@@ -121,7 +121,7 @@ Routine SettingsManager::WriteLater() {
 }
 
 void SettingsManager::WriteToDisk() {
-    // Without a window nobody has chosen anything, and what the machine's graphics can do is unknown.
+    // Without a window nobody has chosen anything, and nobody knows what the machine's graphics can do.
     if (_path.empty() || Peer::Current().options.headless) return;
     std::string json = ToJson(_settings, true), temporary = _path + ".tmp";
     try {
@@ -135,7 +135,7 @@ void SettingsManager::WriteToDisk() {
         }
         _isUnwritten = false;
     } catch (const FileError& error) {
-        // The next write tries again, at the latest the one at the end.
+        // The next write tries again, or at the latest the one at the end.
         LogError("[Settings] {}", error.what());
     }
 }
@@ -166,7 +166,7 @@ void SettingsManager::ApplySettings() {
         }
         window->SetSwapInterval(s.vSyncIndex);
         if (Graphics::GetDevice().isSoftware && quality.pictureTime == 0)
-            quality.sharpness = 0.6f, quality.pictureTime = 0.025; // it finds its own way from there
+            quality.sharpness = 0.6f, quality.pictureTime = 0.025; // it adjusts itself from there
     }
 
     auto decibels = [](float volume) { return 20 * Log(Max(volume, 1e-4f)) / Log(10); };

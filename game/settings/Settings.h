@@ -1,7 +1,7 @@
 // The user's settings, their file, and what follows from them.
 //
-// Whoever changes the current record calls SaveSettings, which applies it all, or PersistSettings, when it
-// has applied the change itself. The file is written half a second after the last change.
+// After changing the current record, call SaveSettings, which applies everything, or PersistSettings if the change is
+// already applied. The file is written half a second after the last change.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -11,14 +11,14 @@
 #include <string>
 #include <vector>
 
-// How loud this peer hears one player; 1 is unchanged.
+// How loud this peer plays one player's voice; 1 is unchanged.
 struct PlayerVoiceVolume {
     uint64_t steamId = 0;
     float volume = 1;
     RECORD(PlayerVoiceVolume);
 };
 
-// Switches hold 1 or 0. The keys and their order are those of the file.
+// Switches are 1 or 0. The names and their order are the file's.
 struct Settings {
     float masterVolume = 0.5f, musicVolume = 0.25f, ambianceVolume = 0.3f, sfxVolume = 0.65f, voiceVolume = 1,
           micVolume = 1;
@@ -40,10 +40,10 @@ struct Settings {
     std::string voiceInputDevice; // empty: the system's
     int pushToTalk = 0;
     std::string language = "UNSET";
-    int regionalMatchmaking = 1; // kept in the file; nothing reads it
+    int regionalMatchmaking = 1; // kept for the file; nothing reads it
     int inviteOnlyLobby = 0, publicLobby = 0, holidayTheme = 1, offlineMode = 0, chillMode = 0;
     std::string bindingOverridesJson;
-    int reduceCameraMotionUpgraded = 0; // the file knows reduced camera motion
+    int reduceCameraMotionUpgraded = 0; // the file already has reduceCameraMotion
 
     RECORD(Settings);
 };
@@ -53,7 +53,7 @@ class SettingsManager : public Component {
 
 public:
     static SettingsManager* Instance();
-    static const Settings* Current(); // none before the settings are loaded
+    static const Settings* Current(); // null before the settings are loaded
 
     Settings& GetSettings() { return _settings; }
     const std::vector<DisplayMode>& AvailableResolutions() const { return _screenModes.Offered(); }
@@ -61,10 +61,10 @@ public:
     void SaveSettings();
     void PersistSettings();
     static void StoreLanguage(std::string_view language);
-    bool LostSome() const { return _lostSome; } // of the player's settings, as the file was damaged
+    bool LostSome() const { return _lostSome; } // some of the player's settings, because the file was damaged
 
     float PlayerVoiceVolumeOf(uint64_t steamId) const;
-    void SetPlayerVoiceVolume(uint64_t steamId, float volume); // 1 forgets the player
+    void SetPlayerVoiceVolume(uint64_t steamId, float volume); // 1 removes the player's entry
 
 protected:
     void Awake() override;

@@ -51,7 +51,7 @@ void EggCulling::FindOpenings() {
     for (Vector3 direction : directions) _openings.push_back(terrain->EggMesh()->GetOuterPoint(direction));
 }
 
-// Through an opening, one sees what lies in the same direction from the eye. A deep hole shows the far side's inside.
+// Through an opening, the eye sees what is in the same direction. A deep hole shows the inside of the far side.
 bool EggCulling::IsSeen(const EggTerrainChunk& chunk, Vector3 eye) const {
     const bool turnsAway = Dot(chunk.centre.Normalized(), eye.Normalized()) <= _backfaceThreshold;
     if (turnsAway && !chunk.modified) return false;

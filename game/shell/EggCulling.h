@@ -1,7 +1,7 @@
-// Keeps the player's view from drawing flesh that nobody can see from there: on the far side of the egg, or
-// behind shell that is still whole. From inside the egg, all of it may be seen. Other cameras draw everything.
+// Keeps the player's view from drawing flesh that can't be seen from there: on the far side of the egg, or behind shell
+// that is still whole. From inside the egg, any of it might be visible. Other cameras draw everything.
 //
-// Stands in the egg's space. The shell skips its own far side, for each eye.
+// Its object is in the egg's space. The shell skips its own far side, for each eye.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -18,7 +18,7 @@ class EggCulling : public Component {
 
 public:
     Ref<EggTerrain> terrain;
-    Ref<EggShellManager> shell; // none: as if it were open everywhere
+    Ref<EggShellManager> shell; // null: as if it were open everywhere
 
 protected:
     void LateUpdate() override;
@@ -29,9 +29,9 @@ private:
     bool IsSeen(const EggTerrainChunk& chunk, Vector3 eye) const;
     void FindOpenings();
 
-    Ref<Camera> _camera;              // none: the main camera
-    float _backfaceThreshold = -0.1f; // what turns away further is not seen
-    // As shares of the surface's distance from the middle. An eye that came in stays inside a little longer.
+    Ref<Camera> _camera;              // null: the main camera
+    float _backfaceThreshold = -0.1f; // flesh that faces away further isn't visible
+    // As shares of the surface's distance from the middle. An eye that has come in counts as inside a little longer.
     float _insideEnter = 1.02f, _insideExit = 1.15f;
     bool _terrainShadows = false;
 

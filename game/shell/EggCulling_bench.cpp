@@ -17,7 +17,7 @@
 
 namespace {
 
-// There are holes in the shell, and caves behind them.
+// An egg with holes in the shell, and caves behind them.
 class MinedEgg {
 public:
     explicit MinedEgg(bool culls, bool inCave) {
@@ -49,7 +49,7 @@ public:
         settle();
 
         Graphics::Open();
-        Quality::Current().sharpness = 0.45f; // as small machines come to draw
+        Quality::Current().sharpness = 0.45f; // as small machines end up drawing
         auto& eye = GameObject::Create("Eye").Add<Camera>();
         eye.gameObject.tag = "MainCamera";
         const Viewpoint& view = *FindViewpoint("egg");
@@ -74,7 +74,7 @@ private:
     Peer _peer{{}};
 };
 
-// Both draw in turn, so that what else the machine does slows down one as much as the other.
+// Both draw in turn, so that anything else the machine is doing slows them down equally.
 double WorkSaved(bool inCave) {
     MinedEgg whole(false, inCave), culled(true, inCave);
     std::vector<double> saved(60);

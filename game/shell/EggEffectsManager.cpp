@@ -34,7 +34,7 @@ void EggEffectsManager::EmitPeelable(const Quads& quads, float area, Vector3 pla
 
 void EggEffectsManager::EmitPeel(const Segments& segments, Vector3 place, float done) {
     Emit(_peelParticles.Get(), _peelParticlesPerUnit, segments);
-    SoundFX::PlayAt(_peelSound, place, Lerp(0.85f, 1.3f, done)); // each blow is heard to bring one further
+    SoundFX::PlayAt(_peelSound, place, Lerp(0.85f, 1.3f, done)); // each blow sounds like progress
 }
 
 void EggEffectsManager::EmitPeelRelease(const Segments& segments, Vector3 place) {
@@ -42,7 +42,7 @@ void EggEffectsManager::EmitPeelRelease(const Segments& segments, Vector3 place)
     SoundFX::PlayAt(_peelReleaseSound, place);
 }
 
-// Evenly along each segment. What is too short for a particle counts for the next one.
+// Evenly along each segment. A rest too short for a particle carries over to the next segment.
 void EggEffectsManager::Emit(ParticleSystem* particles, float perMetre, const Segments& segments) {
     constexpr float Jitter = 0.4f;
     if (!particles) return;

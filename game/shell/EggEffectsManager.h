@@ -1,8 +1,8 @@
-// What players see and hear when the shell breaks: cracks dust along new seams, splinters fly from the faces of
-// what splits. Each peer shows it for the hits that it applies.
+// What players see and hear when the shell breaks: cracks dust along new seams, and splinters fly from the faces of
+// whatever splits. Each peer shows it for the hits that it applies.
 //
-// Points are in this object's space, which is the shell's, with its origin in the egg's middle; all flies away
-// from there. Sounds' places are in the world.
+// Points are in this object's space, which is the shell's, with its origin in the egg's middle; everything flies away
+// from there. Sounds are placed in the world.
 #pragma once
 
 #include "engine/objects/Component.h"

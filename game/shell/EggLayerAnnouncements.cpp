@@ -18,7 +18,7 @@ void EggLayerAnnouncements::Awake() {
     if (layers.empty()) LogError("EggLayerAnnouncements '{}': no layer entries", gameObject.name);
 }
 
-// The server's events: nobody else hears of them.
+// These events only happen on the server.
 void EggLayerAnnouncements::OnEnable() {
     EggShellSync::ServerShellPeeled().Add(
         this, [this](Vector3) { PADirector::ServerAnnounceOnce(shellPeeledAnnouncement); });
@@ -38,8 +38,8 @@ std::string EggLayerAnnouncements::AnnouncementOf(int typeId) const {
     return type && layer != layers.end() ? layer->announcementId : "";
 }
 
-// One blast may open several layers, and not the uppermost first: each is told of once, from the outside in. What has
-// been overtaken meanwhile is left out.
+// One blast can open several layers, and not the uppermost first: each is announced once, from the outside in. Layers
+// that have been overtaken are left out.
 void EggLayerAnnouncements::OnLayerMined(int typeId) {
     if (!registry) return;
     if (typeId >= registry->BandCount()) return PADirector::ServerAnnounceOnce(AnnouncementOf(typeId));

@@ -1,4 +1,4 @@
-// Has the announcer comment when the crew first reaches a layer of the egg, and when it first peels the shell.
+// Makes the announcer comment when the crew first reaches a layer of the egg, and when it first peels the shell.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -22,7 +22,7 @@ public:
 
     Ref<TerrainTypeRegistry> registry;
     std::string shellPeeledAnnouncement = "ShellPeeled";
-    std::vector<LayerEntry> layers; // of a type that stands here twice, the first counts
+    std::vector<LayerEntry> layers; // if a type is listed twice, the first entry counts
 
 protected:
     void Awake() override;
@@ -30,6 +30,6 @@ protected:
     void OnDisable() override;
 
 private:
-    std::string AnnouncementOf(int typeId) const; // empty: none
+    std::string AnnouncementOf(int typeId) const; // empty if there is none
     void OnLayerMined(int typeId);
 };

@@ -1,5 +1,5 @@
-// The egg in a saved world: its flesh as it differs from the untouched one, and its shell's log, which is done
-// again.
+// The egg in a saved world: its flesh as the difference from the untouched one, and its shell as a log that is
+// replayed.
 #include "engine/objects/GameObject.h"
 #include "game/save/SaveManager.h"
 #include "game/save/SavePart.h"
@@ -10,7 +10,7 @@
 namespace {
 constexpr int TerrainFormat = 1;
 constexpr int BudgetMs = 33;     // of a frame, for the shell
-constexpr int UnitsOfAChunk = 8; // of flesh, in shell operations: how long each takes
+constexpr int UnitsOfAChunk = 8; // a chunk of flesh takes as long as this many shell operations
 
 SavePart::Later<EggSaveData> Capture() {
     auto* terrain = GameObject::Find<EggTerrain>();

@@ -11,11 +11,11 @@ struct EggSaveData {
     std::optional<EggTerrainSaveData> terrain;
     std::optional<EggShellSaveData> shell;
 
-    // Numbers the shell's log anew, in the record that is given too.
+    // Renumbers the shell's log, even in `shell` itself.
     static EggSaveData CreateSave(std::optional<EggTerrainSaveData> terrain,
                                   std::optional<EggShellSaveData>& shell);
 
-    // JSON, as it travels.
+    // JSON, as it is sent.
     std::vector<uint8_t> ToBytes() const { return SerializePart(*this); }
     static EggSaveData FromBytes(std::span<const uint8_t> bytes) {
         return DeserializePart<EggSaveData>(bytes);

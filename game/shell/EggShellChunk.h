@@ -1,5 +1,5 @@
-// One piece of the egg's shell. While it is attached, the shell draws it together with the others; once hits
-// have loosened it, it draws itself and can be peeled off.
+// One piece of the egg's shell. While it is attached, the shell draws it together with the others; once hits have
+// loosened it, it draws itself and can be peeled off.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -22,7 +22,7 @@ class EggShellChunk : public Component {
 public:
     void Init(EggShellManager* manager, int chunkId, std::vector<int> cellIds, float area, int splitDepth);
 
-    EggShellManager* Manager() const { return _manager.Get(); } // none once it is off the shell
+    EggShellManager* Manager() const { return _manager.Get(); } // null once it is off the shell
     int ChunkId() const { return _chunkId; }
     const std::vector<int>& CellIds() const { return _cellIds; }
     float ApproximateArea() const { return _approximateArea; }
@@ -33,9 +33,9 @@ public:
     void SetMesh(std::shared_ptr<Mesh> mesh, bool collider = true);
     MeshRenderer& ShowItself(std::shared_ptr<Material> material);
 
-    // A hit that no other peer hears of.
+    // A hit that no other peer is told about.
     void Hit(float threshold);
-    // Scarred shell takes several hits; true while this one is not the last.
+    // Scarred shell takes several hits; true until the last one.
     bool AbsorbHit(int hitsToBreak);
 
     // Peeling. Progress goes up to the resistance, while the piece swells to its full size.
@@ -45,12 +45,12 @@ public:
     float PeelResistance() const { return _peelResistance; }
     bool IsFullyPeeled() const { return _peelProgress >= _peelResistance; }
     void SetPeelResistance(float resistance);
-    bool AddPeelProgress(float amount); // true when it is done
+    bool AddPeelProgress(float amount); // true once it is fully peeled
     void SetPeelProgress(float progress);
-    void StartPeelOut();   // lets it swell at once, before the server has answered
+    void StartPeelOut();   // makes it swell at once, before the server has answered
     void PrepareForPeel(); // takes the object off the shell, with its origin in its middle
 
-    // Its cells as they can be found again in another grid, noted when it came loose.
+    // Its cells in a form that another grid can find, stored when it came loose.
     bool HasDetachedGeometry() const { return !_detachedCellKeys.empty(); }
     const std::vector<int>& DetachedCellKeys() const { return _detachedCellKeys; }
     const std::vector<int>& DetachedCellPaths() const { return _detachedCellPaths; }

@@ -14,7 +14,7 @@ protected:
     void Update() override;
 
 private:
-    Ref<Camera> _camera; // none: the main one
+    Ref<Camera> _camera; // null: the main one
     Ref<EggShellSync> _sync;
     float _weakThreshold = 1;
 };

@@ -71,8 +71,8 @@ EggShellChunk& EggShellManager::CreateChunk(std::vector<int> cells, int splitDep
     return chunk;
 }
 
-// Small pieces sink in a little, so that the cracks between them show. The shell's first chunks are all as
-// large as chunks get.
+// Small pieces sink in a little, so that the cracks between them show. The shell's first chunks all count as
+// full-sized.
 float EggShellManager::ScaleOf(int chunkId, float area) const {
     float small = SmallnessOf(area), scale = 1 + (_minScale - 1) * Clamp01(small);
     if (small <= 0 || _scaleRandomness <= 0) return scale;
@@ -98,7 +98,7 @@ void EggShellManager::MapCells(const std::vector<int>& cells, int chunkId) {
     ++_openingsVersion;
 }
 
-// After the chunk got its cells.
+// Call it once the chunk has its cells.
 void EggShellManager::Register(const EggShellChunk& chunk) {
     _seams.RegisterChunkVertices(chunk.ChunkId(), chunk.CellIds(), _isReplaying);
     _dirtyChunks.Add(chunk.ChunkId());
@@ -157,7 +157,7 @@ float EggShellManager::RemainingShellFraction() const {
     return area / _initialShellArea;
 }
 
-// After all updates: whatever happened in the frame shows at its end.
+// After all updates, so that whatever happened in the frame shows at its end.
 void EggShellManager::LateUpdate() {
     bool deferring = DeferringRebuilds();
     if (!deferring) {
@@ -166,6 +166,6 @@ void EggShellManager::LateUpdate() {
     }
     if (!_pendingRelease.empty()) FlushPendingRelease();
     BakeDeferredColliders();
-    if (!_isReplaying) _buckets.RebuildDirtyBuckets(*this); // once, when all pieces are there
+    if (!_isReplaying) _buckets.RebuildDirtyBuckets(*this); // once all pieces are there
     ShowSeamEffects();
 }

@@ -1,16 +1,16 @@
-// The egg's shell: pieces of a cell grid that hits split and loosen, that are peeled off, and that grow back
-// with scars. This is one peer's own shell; EggShellSync keeps those of all peers equal.
+// The egg's shell: pieces of a cell grid that hits split and loosen, that can be peeled off, and that grow back with
+// scars. This is one peer's own shell; EggShellSync keeps all peers' shells equal.
 //
 //     EggShellManager.cpp            how it is made, its pieces, the frame's work
 //     EggShellManager_Hits.cpp       splits and releases
 //     EggShellManager_Peeling.cpp    what happens to loose pieces
-//     EggShellManager_Pieces.cpp     what pickups ask of it
+//     EggShellManager_Pieces.cpp     the shell as pickups see it
 //     EggShellManager_Log.cpp        what a save or a joiner needs, and back
 //     EggShellManager_Healing.cpp    growing back, and scars
 //     EggShellManager_Meshes.cpp     what players see and touch
 //
-// The shell follows from the log of what was done to it. So nothing here may depend on chance, time or the
-// order of frames, but for meshes. These are made after the frame, a few at a time.
+// The shell follows from the log of what was done to it, so nothing here may depend on chance, time or the order of
+// frames. Only meshes may: they are made after the frame, a few at a time.
 #pragma once
 
 #include "engine/base/OrderedMap.h"
@@ -39,13 +39,13 @@ class EggShellManager : public Component, public GeneratedPart, public IShellPie
     COMPONENT(EggShellManager, Component);
 
 public:
-    static constexpr uint32_t RenderingLayers = 2; // of all that draws shell
-    using Progress = std::function<void(float)>;   // from 0 to 1, which always comes
+    static constexpr uint32_t RenderingLayers = 2; // of everything that draws shell
+    using Progress = std::function<void(float)>;   // from 0 to 1, which is always reported
     using Spheres = std::vector<Vector4>;          // centres and radii in the world
 
     bool IsInitialized() const override { return _initialized; }
     float GenerationProgress() const override { return _initialized ? 1 : 0; }
-    bool IsReplaying() const { return _isReplaying; } // the log is being applied, by a load, joiner or heal
+    bool IsReplaying() const { return _isReplaying; } // the log is being applied: a load, joiner or heal
     bool IsReplayComplete = false;                    // the shell is the session's, not a new one
     bool SuppressEffects = false;
     bool MeshesSettling() const;
@@ -54,7 +54,7 @@ public:
     EggMeshGenerator* Egg() const { return _egg.Get(); }
     float PeelOutwardForce() const { return _peelOutwardForce; }
 
-    // Hits. One whose threshold reaches the chunk's area looses it, a weaker one splits it.
+    // Hits. If the threshold reaches the chunk's area, the chunk comes loose; otherwise it splits.
     void NetworkRequestSplit(int chunkId, float threshold);
     void RequestSplit(EggShellChunk& chunk, float threshold);
     bool ServerAbsorbHit(int chunkId);
@@ -62,7 +62,7 @@ public:
     bool IsChunkUnbreakable(int chunkId) const { return IsUnbreakable(ActiveChunk(chunkId)); }
     static Event<float>& ChunkReleased(); // its area; on each peer, not in replays
 
-    // Chunks: active ones are a part of the shell, peelable ones sit loose in it.
+    // Chunks: active ones are part of the shell, peelable ones are loose in it.
     bool HasChunk(int chunkId) const { return ActiveChunk(chunkId); }
     bool HasPeelableChunk(int chunkId) const { return PeelableChunk(chunkId); }
     EggShellChunk* ActiveChunk(int chunkId) const;
@@ -70,24 +70,24 @@ public:
     bool TryGetChunkWorldCenter(int chunkId, Vector3& centre);
     void CollectActiveChunkIds(std::vector<int>& ids, int minSplitDepth = 0) const;
     void CollectPeelableChunkIds(std::vector<int>& ids) const;
-    void CollectOpeningDirections(std::vector<Vector3>& directions) const; // also of cells that are divided
+    void CollectOpeningDirections(std::vector<Vector3>& directions) const; // even of divided cells
     std::vector<Vector3> HoleDirections() const override;
     int OpeningsVersion() const override { return _openingsVersion; }
     float RemainingShellFraction() const;
 
     // Peeling.
-    bool AddPeelProgress(int chunkId, float amount); // true when it may be peeled
+    bool AddPeelProgress(int chunkId, float amount); // true once it can be peeled
     void SetPeelProgress(int chunkId, float progress);
     struct Peeled {
-        GameObject* object = nullptr; // none when there was no such chunk
+        GameObject* object = nullptr; // null if there was no such chunk
         Vector3 outward;
     };
     Peeled PeelChunk(int chunkId);
     GameObject* TakePeelableChunk(int chunkId); // the same without an entry in the log
     void ParkPeel(int chunkId);                 // peels it, and keeps it for its pickup
-    GameObject* TakeReplayedPeel(int chunkId);  // one that was parked, by this or by the log
+    GameObject* TakeReplayedPeel(int chunkId);  // one that was parked, by ParkPeel or by the log
     void DestroyUnclaimedPeels(const OrderedSet<int>& keep = {});
-    // As pickups know it.
+    // For pickups.
     bool PiecesReady() const override;
     float ServerFractionOnEgg() const override;
     GameObject* TakePiece(int chunkId) override;
@@ -106,7 +106,7 @@ public:
     void GetScars(std::vector<int>& cells, std::vector<int>& levels) const;
     void ApplyScars(const std::vector<int>& cells, const std::vector<int>& levels);
 
-    // The log. A replay needs the shell as it was made, with its scars. Budgets are milliseconds a frame.
+    // The log. A replay needs the shell as it was first made, with its scars. Budgets are in milliseconds a frame.
     static constexpr int LoadingScreenReplayBudgetMs = 33;
     int OperationCount() const { return int(_operationLog.size()); }
     EggShellSaveData GetSaveData() const;
@@ -114,14 +114,14 @@ public:
     static std::vector<ShellOp> CompactOperations(const std::vector<ShellOp>& log);
     Routine ReplayOperationsAsync(std::vector<ShellOp> operations, int budgetMs, Progress onProgress = {});
     void ReplayOperations(std::vector<ShellOp> operations); // at once; meshes follow
-    void ResetToInitialState();                             // but for the scars
+    void ResetToInitialState();                             // except for the scars
 
-    // Undoes what went deeper than so many splits, in the spheres or everywhere, and leaves scars. Protected
+    // Undoes everything deeper than `maxSplitDepth` splits, in the spheres or everywhere, and leaves scars. Protected
     // spheres stay open.
     Routine HealAsync(std::optional<Spheres> healSpheres, int maxSplitDepth, Spheres protect, int budgetMs,
                       Progress onProgress = {});
 
-    const ShellBuckets& Buckets() const { return _buckets; } // none while each chunk draws itself
+    const ShellBuckets& Buckets() const { return _buckets; } // empty while each chunk draws itself
 
 protected:
     void Start() override;
@@ -136,7 +136,7 @@ private:
     void MapCells(const std::vector<int>& cells, int chunkId);
     void Register(const EggShellChunk& chunk);
     ShellMesher Mesher() const { return {_grid, *_egg, _scarProudOffset, {}}; }
-    float SmallnessOf(float area) const; // as it is seen: 0 to 1
+    float SmallnessOf(float area) const; // as it is drawn, from 0 to 1
 
     // Hits.
     void SplitChunk(EggShellChunk& chunk);
@@ -162,7 +162,7 @@ private:
     Segments GetSeamSegments(std::span<const ShellGrid::Side> sides) const;
 
     // The log.
-    void AppendOp(const EggShellChunk& chunk, ShellOp op); // which needs only what was done
+    void AppendOp(const EggShellChunk& chunk, ShellOp op); // `op` only needs to say what was done
     void ReplayOperation(const ShellOp& op);
     Routine SettleAfterReplay(int budgetMs);
     void EndReplay();
@@ -191,9 +191,9 @@ private:
     Ref<EggEffectsManager> _effects;
     std::shared_ptr<Material> _shellMaterial, _peelableMaterial;
     int _initialChunkCount = 30, _splitChildCount = 5;
-    int _minCellsPerChild = 16, _maxSubdivisions = 6; // a split makes cells finer until there are enough
+    int _minCellsPerChild = 16, _maxSubdivisions = 6; // a split refines cells until there are enough
     float _seedPerturbation = 0.4f;
-    Curve curve; // from the part that a chunk lacks of the first ones' area to SmallnessOf
+    Curve curve; // from the share by which a chunk is smaller than the first ones, to SmallnessOf
     float _minScale = 0.98f, _scaleRandomness = 0.005f;
     float _subdivisionJitter = 0.5f, _subdivisionNoiseFreq = 3, _surfaceWarp = 0, _surfaceWarpFreq = 8;
     int _noiseOctaves = 2;
@@ -209,13 +209,13 @@ private:
     ShellGrid _grid;
     ShellSeams _seams{_grid};
     OrderedMap<int, Ref<EggShellChunk>> _activeChunks, _peelableChunks, _replayedPeels;
-    std::vector<int> _cellToChunkId; // by cell; -1 where the shell is open, or its cell divided
+    std::vector<int> _cellToChunkId; // by cell; -1 where the shell is open, or the cell divided
     int _nextChunkId = 0, _openingsVersion = 0;
-    float _initialShellArea = 0, _initialChunkArea = 0; // of all, and their mean
+    float _initialShellArea = 0, _initialChunkArea = 0; // the total, and the mean
     std::vector<ShellOp> _operationLog;
     bool _initialized = false, _isReplaying = false;
 
-    // What the frame's end has to do.
+    // Work for the end of the frame.
     OrderedSet<int> _dirtyChunks;
     std::vector<Ref<EggShellChunk>> _pendingRelease; // loose, but not peelable yet
     std::deque<std::pair<int, std::shared_ptr<Mesh>>> _deferredColliderBakes;

@@ -10,8 +10,8 @@ constexpr float ScarSteps = 1000;
 float SnapScar(float level) { return Clamp01(Round(level * ScarSteps) / ScarSteps); }
 }
 
-// Does the log again without the damage that heals. What is left out shifts the ids of chunks and cells, so
-// each entry looks for its chunk by the place where it was.
+// Replays the log without the damage that heals. Leaving operations out shifts the ids of chunks and cells, so each
+// remaining one finds its chunk by its former place.
 Routine EggShellManager::HealAsync(std::optional<Spheres> healSpheres, int maxSplitDepth, Spheres protect,
                                    int budgetMs, Progress onProgress) {
     co_await Until{[this] { return _initialized; }};
@@ -42,7 +42,7 @@ Routine EggShellManager::HealAsync(std::optional<Spheres> healSpheres, int maxSp
         budget.Restart();
     }
     ReopenProtectedSpheres(protect);
-    DestroyUnclaimedPeels(); // their pickups have long had them
+    DestroyUnclaimedPeels(); // their pickups already have their pieces
     co_await SettleAfterReplay(budgetMs);
     if (onProgress) onProgress(1);
     EndReplay();
@@ -51,7 +51,7 @@ Routine EggShellManager::HealAsync(std::optional<Spheres> healSpheres, int maxSp
             ops.size(), _operationLog.size());
 }
 
-// A split needs a chunk of the shell, a peel a loose one.
+// A split needs a chunk of the shell, a peel needs a loose one.
 EggShellChunk* EggShellManager::TryResolveOp(const ShellOp& op,
                                              const std::optional<ShellGrid::Path>& anchor) const {
     bool needsLoose = !op.IsSplit();
@@ -66,8 +66,8 @@ EggShellChunk* EggShellManager::TryResolveOp(const ShellOp& op,
     return nullptr;
 }
 
-// Cuts what grew back around players and spikes away again, as one would with a saw: pieces that are only
-// partly inside are split first.
+// Cuts away again what grew back around players and spikes, as if with a saw: pieces that are only partly inside are
+// split first.
 void EggShellManager::ReopenProtectedSpheres(const Spheres& protect) {
     constexpr int MaxReopenPasses = 3;
     constexpr float ReopenMinChunkArea = 0.25f;

@@ -40,7 +40,7 @@ void EggShellManager::RequestSplit(EggShellChunk& chunk, float threshold) {
     SplitChunk(chunk);
 }
 
-// From now on its cells belong to nobody.
+// From now on its cells belong to no chunk.
 void EggShellManager::DetachChunk(EggShellChunk& chunk) {
     _smoothDirty = true;
     _buckets.RemoveChunkFromBucket(chunk.ChunkId());
@@ -54,7 +54,7 @@ void EggShellManager::SplitChunk(EggShellChunk& chunk) {
     DetachChunk(chunk);
     Destroy(chunk.gameObject);
 
-    // Finer cells, until there are enough for all children.
+    // Refines the cells until there are enough for all children.
     int children = std::min(_splitChildCount, int(cells.size())), passes = 0;
     for (; int(cells.size()) < children * _minCellsPerChild && passes < _maxSubdivisions; ++passes)
         cells = _grid.SubdivideCells(cells);
@@ -66,11 +66,11 @@ void EggShellManager::SplitChunk(EggShellChunk& chunk) {
     if (PlaysEffects()) DeferNewChunkSeams(cells);
 }
 
-// Cells as far from each other as can be, each moved a little.
+// Cells as far apart as possible, each moved a little.
 std::vector<Vector3> EggShellManager::PickSubSeeds(std::span<const int> cells, int count) const {
     if (cells.empty()) return {};
     std::vector<Vector3> seeds{_grid.Cell(cells[0]).sphereCentroid};
-    std::vector<float> nearest(cells.size(), 1e30f); // squared, from each cell to the seeds; -1: is one
+    std::vector<float> nearest(cells.size(), 1e30f); // squared, from each cell to the seeds; -1: a seed
     nearest[0] = -1;
     while (int(seeds.size()) < std::min(count, int(cells.size()))) {
         size_t farthest = 0;
@@ -84,7 +84,7 @@ std::vector<Vector3> EggShellManager::PickSubSeeds(std::span<const int> cells, i
     }
     if (seeds.size() < 2 || _seedPerturbation <= 0) return seeds;
 
-    float spacing = 0; // the mean from each seed to the nearest other one
+    float spacing = 0; // the mean distance from each seed to its nearest neighbour
     for (size_t i = 0; i < seeds.size(); ++i) {
         float distance = 1e30f;
         for (size_t j = 0; j < seeds.size(); ++j)
@@ -98,8 +98,7 @@ std::vector<Vector3> EggShellManager::PickSubSeeds(std::span<const int> cells, i
     return seeds;
 }
 
-// Finer cells have vertices in the middle of sides that they share with neighbours. Cells there get finer
-// too.
+// Finer cells have vertices in the middle of the sides they share with neighbours, so the cells there are refined too.
 void EggShellManager::StitchNeighborBorders(std::span<const int> cells) {
     thread_local LongKeyMap border; // its vertices
     border.Clear();
@@ -183,7 +182,7 @@ void EggShellManager::ReleaseChunk(EggShellChunk& chunk) {
         Tips::Show("Tip_PeelableShell");
     if (!_isReplaying) ChunkReleased().Raise(chunk.ApproximateArea());
 
-    // Its cells as another grid can find them, for when it lies about as a pickup.
+    // Its cells in a form that another grid can find, for when it is a pickup.
     std::vector<int> keys, paths;
     for (int cell : cells) {
         auto path = _grid.TryEncodeCell(cell);
@@ -213,8 +212,8 @@ std::vector<int> EggShellManager::GetShellNeighborChunkIds(int chunkId, std::spa
     return ids;
 }
 
-// What nothing holds comes loose as well. Chunks that are gone still hold: only one that never had a
-// neighbour is isolated. Saved logs depend on it.
+// Pieces that nothing holds come loose as well. Chunks that are gone still count as holding, so only a chunk that never
+// had a neighbour is isolated. Saved logs depend on this.
 void EggShellManager::CascadeIsolatedChunks(std::span<const int> ids) {
     for (int id : ids) {
         EggShellChunk* chunk = ActiveChunk(id);

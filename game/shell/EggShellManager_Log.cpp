@@ -22,7 +22,7 @@ std::function<EggShellSaveData()> EggShellManager::CaptureSaveData() const {
     };
 }
 
-// The progress of a peel counts for nothing once the chunk is off.
+// The progress of a peel no longer matters once the chunk is off.
 std::vector<ShellOp> EggShellManager::CompactOperations(const std::vector<ShellOp>& log) {
     OrderedSet<int> peeled;
     for (const ShellOp& op : log)
@@ -74,10 +74,10 @@ void EggShellManager::EndReplay() {
     IsReplayComplete = true;
 }
 
-// Meshes waited for the end of the replay.
+// Meshes have been waiting for the end of the replay.
 Routine EggShellManager::SettleAfterReplay(int budgetMs) {
     if (!_deferReplayRebuilds) co_return;
-    constexpr size_t Together = 64; // for all workers to have some
+    constexpr size_t Together = 64; // enough to keep all workers busy
     FrameBudget budget(budgetMs);
     FlushPendingRelease();
     SmoothSeams();

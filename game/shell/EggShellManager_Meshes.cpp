@@ -27,8 +27,7 @@ void EggShellManager::SmoothSeams() {
     if (_verifySmoothing) LogInfo("{}", _seams.VerifyIncrementalSmoothing());
 }
 
-// Chunks without a mesh get one at once, since there would be a hole; of the others so many that a frame can
-// spare it.
+// Chunks without a mesh get one at once, because there would be a hole; the others only as many as a frame can spare.
 void EggShellManager::FlushDirtyChunks(int budget) {
     if (budget < 1) budget = int(_dirtyChunks.Size());
     auto start = std::chrono::steady_clock::now();
@@ -81,7 +80,7 @@ void EggShellManager::BakeDeferredColliders() {
     }
 }
 
-// Loose chunks get the looks of their own, and can be peeled from now on.
+// Loose chunks get their own looks, and can be peeled from now on.
 void EggShellManager::FlushPendingRelease() {
     std::vector<EggShellChunk*> chunks;
     for (auto& released : std::exchange(_pendingRelease, {}))

@@ -9,7 +9,8 @@
 
 #include <stdexcept>
 
-// A client may hear in one frame what the server did in several. So what has just come loose counts as loose.
+// A client can receive in one frame what the server did in several, so chunks that have only just come loose count as
+// loose.
 
 float EggShellManager::PeelResistanceOf(const EggShellChunk& chunk) const {
     float scar = Clamp01(_grid.ChunkScar01(chunk.CellIds()));
@@ -55,12 +56,12 @@ GameObject& EggShellManager::TakeOff(EggShellChunk& chunk) {
     if (!_debugChunkColors) chunk.ShowItself(_shellMaterial);
     auto* cracks = HitEffectsManager::Instance();
     if (const auto* piece = chunk.gameObject.Get<MeshRenderer>(); piece && cracks)
-        cracks->RemoveDecals(piece->WorldBounds()); // else they would show on the flesh
+        cracks->RemoveDecals(piece->WorldBounds()); // otherwise they would show on the flesh
     chunk.PrepareForPeel();
     return chunk.gameObject;
 }
 
-// Hidden until the pickup that it became asks for it.
+// Hidden until its pickup asks for it.
 void EggShellManager::ReplayPeel(int chunkId) {
     EggShellChunk* chunk = PeelableChunk(chunkId);
     if (!chunk) return;
@@ -107,14 +108,14 @@ EggShellManager::Segments EggShellManager::GetSeamSegments(std::span<const Shell
 
 GameObject* EggShellManager::BuildDetachedChunk(int chunkId, const std::vector<int>& keys,
                                                 const std::vector<int>& paths, int splitDepth, float scar) {
-    // Pieces have some hundred cells, but a host may send anything: also large ones between so fine neighbours that
+    // Pieces have about a hundred cells, but a host can send anything, even large ones among such fine neighbours that
     // each has thousands of corners.
     constexpr size_t MostCells = 5000, MostCorners = 10 * MostCells;
     if (keys.empty() || keys.size() != paths.size() || keys.size() > MostCells) return nullptr;
     std::shared_ptr<Mesh> mesh;
     float area = 0;
     {
-        ShellGrid::Journal journal(_grid); // gives up at the end what the grid grows by
+        ShellGrid::Journal journal(_grid); // removes at the end whatever the grid has grown by
         std::vector<int> cells, corners;
         try {
             for (size_t i = 0; i < keys.size(); ++i)

@@ -1,4 +1,4 @@
-// What pickups ask of the shell.
+// The shell as pickups see it.
 #include "engine/objects/GameObject.h"
 #include "game/pickups/ResourcePickupSaveData.h"
 #include "game/save/SaveManager.h"
@@ -45,7 +45,7 @@ float EggShellManager::AreaOf(const GameObject& piece) const {
     return chunk ? chunk->ApproximateArea() : 0;
 }
 
-// Those that fly have theirs.
+// Flying pieces have claimed theirs.
 void EggShellManager::DestroyUnclaimedPieces() {
     OrderedSet<int> keep;
     for (PeeledChunk* piece : GameObject::FindAll<PeeledChunk>()) keep.Add(piece->ChunkId());

@@ -14,7 +14,7 @@
 
 namespace {
 
-// The chunk at a place of the shell, or none where it is open.
+// The chunk at a place of the shell, or -1 where it is open.
 int ChunkAt(const ShellHall& hall, Vector3 direction) {
     int found = -1;
     float nearest = -1;
@@ -33,8 +33,8 @@ int ChunkAt(const ShellHall& hall, Vector3 direction) {
 
 }
 
-// Saved worlds hold what was done to the shell, not what became of it.
-TEST_CASE("what was done to a shell makes the same shell for ever") {
+// Saved worlds store what was done to the shell, not the result.
+TEST_CASE("the same log makes the same shell forever") {
     ShellHall hall;
     hall.Settle();
     CHECK(hall.ActiveIds().size() == 30);
@@ -55,7 +55,7 @@ TEST_CASE("what was done to a shell makes the same shell for ever") {
 TEST_CASE("chunks are closed slabs that fit together, however finely the shell is split") {
     ShellHall hall;
     hall.Settle();
-    for (int i = 0; i < 40; ++i) { // none comes loose
+    for (int i = 0; i < 40; ++i) { // without loosening any
         std::vector<int> ids = hall.ActiveIds();
         hall.shell->NetworkRequestSplit(ids[size_t(hall.random.Int(0, int(ids.size())))], 0);
         if (i % 5 == 0) hall.Settle();
@@ -70,8 +70,8 @@ TEST_CASE("chunks are closed slabs that fit together, however finely the shell i
         for (auto [a, b] : hall.shell->Grid().ComputeChunkBoundaryEdges(chunk.CellIds()))
             ++outlines[PackEdgeKey(a, b)];
 
-        // Each edge of a triangle has another one that runs the other way. Faces look outward, but for
-        // slivers where an outline turns in.
+        // Each edge of a triangle has a counterpart that runs the other way. Faces point outward, except for slivers
+        // where an outline turns in.
         std::multiset<std::array<float, 6>> open;
         float volume = 0;
         for (size_t i = 0; i < mesh.indices.size(); i += 3) {
@@ -98,7 +98,7 @@ TEST_CASE("chunks are closed slabs that fit together, however finely the shell i
     CHECK(hall.shell->RemainingShellFraction() == doctest::Approx(1).epsilon(0.01));
 }
 
-TEST_CASE("seams that are smoothed bit by bit are those of a whole smoothing") {
+TEST_CASE("smoothing seams bit by bit gives the same result as smoothing them all") {
     Random random(5);
     ShellGrid grid;
     grid.BuildGrid(20);
@@ -111,7 +111,7 @@ TEST_CASE("seams that are smoothed bit by bit are those of a whole smoothing") {
     CHECK(seams.RecomputeGlobalSmoothing().size() > 100);
     CHECK(seams.RecomputeGlobalSmoothing().empty());
     for (int i = 0; i < 60; ++i) {
-        // Two small new pieces somewhere, or very many.
+        // Two new small pieces somewhere, or very many.
         int places = i == 30 ? 300 : 1;
         for (int k = 0; k < places; ++k) {
             int whole;
@@ -128,7 +128,7 @@ TEST_CASE("seams that are smoothed bit by bit are those of a whole smoothing") {
     CHECK(seams.VerifyIncrementalSmoothing().find("verify OK") != std::string::npos);
 }
 
-TEST_CASE("a hole grows back overnight as a scar that no tool breaks, until it has softened") {
+TEST_CASE("a hole grows back overnight as a scar that no tool can break until it has softened") {
     ShellHall hall;
     hall.Settle();
     EggShellManager& shell = *hall.shell;
@@ -142,7 +142,7 @@ TEST_CASE("a hole grows back overnight as a scar that no tool breaks, until it h
     CHECK(ChunkAt(hall, Place) == -1);
     CHECK(shell.PeelableChunk(id)->PeelResistance() == area * 10);
 
-    // Progress ends at the resistance, and peels off what is left of it.
+    // Progress stops at the resistance; then the piece can be peeled off.
     CHECK(!shell.AddPeelProgress(id, area * 6));
     CHECK(shell.AddPeelProgress(id, area * 6));
     GameObject* piece = shell.PeelChunk(id).object;
@@ -152,7 +152,7 @@ TEST_CASE("a hole grows back overnight as a scar that no tool breaks, until it h
     REQUIRE(log.size() == 2); // without the progress
     CHECK(log[1].isPeel);
 
-    // The piece can be made again from its cells, and the grid stays as it is.
+    // The piece can be rebuilt from its cells, and the grid stays as it is.
     EggShellChunk& peeled = *piece->Get<EggShellChunk>();
     int cells = shell.Grid().CellCount(), vertices = shell.Grid().VertexCount();
     GameObject* copy =
@@ -162,12 +162,12 @@ TEST_CASE("a hole grows back overnight as a scar that no tool breaks, until it h
     CHECK(Distance(copy->transform.Position(), piece->transform.Position()) < 0.15f);
     CHECK(!shell.BuildDetachedChunk(id, {2400}, {0}, 0, 0));
     CHECK(!shell.BuildDetachedChunk(id, {1, 2}, {0}, 0, 0));
-    CHECK(shell.BuildDetachedChunk(id, {2 << 18 | 7}, {6}, 0, 0)); // from cells that are not there yet
+    CHECK(shell.BuildDetachedChunk(id, {2 << 18 | 7}, {6}, 0, 0)); // from cells that don't exist yet
 
-    // One cell again and again, with thousands of corners where it meets the finest ones that there can be.
+    // The same cell many times, with thousands of corners where it meets the finest possible ones.
     std::vector<int> keys(300, 0), paths(300, 0);
     for (int way = 0; way < 500; ++way) {
-        int path = 0; // along the side that both have
+        int path = 0; // along the side that both share
         for (int step = 0; step < 16; ++step) path |= (way >> step & 1) << 2 * step;
         keys.push_back(16 << 18 | 20), paths.push_back(path);
     }
@@ -188,7 +188,7 @@ TEST_CASE("a hole grows back overnight as a scar that no tool breaks, until it h
     shell.SoftenScars();
     CHECK(!shell.IsChunkUnbreakable(id)); // 0.714
     CHECK(surface() == SurfaceType::Shell);
-    CHECK(shell.ServerAbsorbHit(id)); // it takes two hits now
+    CHECK(shell.ServerAbsorbHit(id)); // it now takes two hits
     CHECK(!shell.ServerAbsorbHit(id));
     CHECK(shell.ServerAbsorbHit(id));
     for (int night = 0; night < 5; ++night) shell.SoftenScars();
@@ -196,7 +196,7 @@ TEST_CASE("a hole grows back overnight as a scar that no tool breaks, until it h
     CHECK(shell.GetSaveData().scarCells.empty());
 }
 
-TEST_CASE("a heal closes what it reaches, keeps the rest, and leaves open what is protected") {
+TEST_CASE("a heal closes what it reaches, keeps the rest, and leaves protected places open") {
     ShellHall hall;
     hall.Settle();
     EggShellManager& shell = *hall.shell;
@@ -209,7 +209,7 @@ TEST_CASE("a heal closes what it reaches, keeps the rest, and leaves open what i
     auto sphere = [&](Vector3 direction, float radius) {
         return Vector4(shell.transform.ToWorldPoint(shell.Egg()->GetOuterPoint(direction)), radius);
     };
-    // The first ones are gone when the others are done again, so that these find other cells.
+    // The first hits are gone when the others are replayed, so those find different cells.
     for (Vector3 direction : {Vector3{1, 0, 0}, Vector3{0, 0, 1}, Vector3{-1, 0, 0}, Vector3{0, 0, -1}})
         openAt(direction);
     hall.Wait(shell.HealAsync(EggShellManager::Spheres{sphere({1, 0, 0}, 2)}, 0, {}, 4));
@@ -226,7 +226,7 @@ TEST_CASE("a heal closes what it reaches, keeps the rest, and leaves open what i
     CHECK(std::any_of(openings.begin(), openings.end(), [](Vector3 at) { return at.z > 0.95f; }));
 }
 
-TEST_CASE("the egg's saved record reads back as it was") {
+TEST_CASE("the egg's saved record reads back unchanged") {
     std::optional<EggShellSaveData> shell = EggShellSaveData{
         {{4, 7, 0.1f, false, 0, 12}, {9, 8, 0, false, 2.3f, 0}, {9, 8, 0, true, 0, 0}}, {5}, {800}};
     EggSaveData saved = EggSaveData::CreateSave({}, shell);

@@ -1,4 +1,4 @@
-// What players see of the shell. With EGGSHIFT_PICTURES=FOLDER the pictures stay there.
+// What players see of the shell. EGGSHIFT_PICTURES=FOLDER keeps the pictures there.
 #include "engine/geometry/Mesh.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Scene.h"
@@ -74,7 +74,7 @@ TEST_CASE("players can tell whole, loose, open and scarred shell apart") {
     for (Vector3 place : {Left, Right, Low, Left, Right}) hit(place, 0);
     Image split = takePicture("split");
 
-    // Parts of the shell that face away are not drawn, and nobody misses them.
+    // Parts of the shell that face away aren't drawn, and the picture is the same without them.
     auto forEachBucket = [&](auto&& use) {
         for (int i = 0; i < ShellBuckets::BucketCount; ++i) use(*shell.Buckets().GetBucketRenderer(i));
     };
@@ -104,7 +104,7 @@ TEST_CASE("players can tell whole, loose, open and scarred shell apart") {
     CHECK(Distance(colorAt(open, Right), colorAt(released, Right)) > 25);
     CHECK(Distance(colorAt(open, Right), colorAt(split, Right)) > 25);
 
-    // Who digs behind the shell sees its inner skin, which is drawn nowhere else.
+    // Players who dig behind the shell see its inner skin, which isn't drawn anywhere else.
     auto innerSkin = [&] {
         size_t count = 0;
         forEachBucket([&](MeshRenderer& bucket) {
@@ -125,7 +125,7 @@ TEST_CASE("players can tell whole, loose, open and scarred shell apart") {
     CHECK(Distance(colorAt(scarred, Right), colorAt(whole, Right)) > 25);
 }
 
-TEST_CASE("through a deep hole one sees the egg's far inside, but not its far side") {
+TEST_CASE("through a deep hole, players see the inside of the egg's far side, but not its outside") {
     EggFacility facility;
     Peer& peer = facility.peer;
     EggTerrain& terrain = facility.terrain;

@@ -1,5 +1,5 @@
-// What saves and joiners get of the egg's shell: everything that ever happened to it, in order, and its
-// scars. Done again on a new shell, it gives the same one.
+// What saves and joiners get of the egg's shell: everything that was ever done to it, in order, and its scars.
+// Replaying it on a new shell gives the same one.
 #pragma once
 
 #include "engine/data/Type.h"
@@ -9,10 +9,10 @@
 struct ShellOp {
     int seq = 0; // its place in the log
     int chunkId = 0;
-    float threshold = 0; // a split, or the release of a chunk that is no larger
+    float threshold = 0; // for a split, or for releasing a chunk that is no larger
     bool isPeel = false;
     float peelStrength = 0;    // above 0 for the progress of a peel
-    int anchorCellPlusOne = 0; // the chunk's first cell; 0 for none
+    int anchorCellPlusOne = 0; // the chunk's first cell; 0: none
 
     bool IsSplit() const { return !isPeel && !(peelStrength > 0); } // or a release
 

@@ -142,8 +142,8 @@ void EggShellSync::ServerSplitChunkSilent(int chunkId, float threshold) {
     if (!ServerWorldBusy() && _shell->HasChunk(chunkId)) SendHit(chunkId, threshold);
 }
 
-// The host's own shell splits when its client hears of the hit, so that tools may go on with the chunk that
-// they hit. What needs the shell as clients will have it applies the hits first.
+// The host's own shell splits when its client gets the hit, so that tools can finish with the chunk that they hit.
+// Anything that needs the shell as clients will have it applies the hits first.
 void EggShellSync::SendHit(int chunkId, float threshold) {
     _ownHits.emplace_back(chunkId, threshold);
     Send<&EggShellSync::RpcHitChunk>(chunkId, threshold);
@@ -176,7 +176,7 @@ void EggShellSync::ServerProcessPeelHit(int chunkId, float peelStrength, Network
         Send<&EggShellSync::RpcPeelProgress>(chunkId, peelStrength);
 }
 
-// Clients hear of it through the piece that flies off.
+// Clients learn about it from the piece that flies off.
 void EggShellSync::ServerProcessPeel(int chunkId, NetworkIdentity* peeler) {
     SERVER_ONLY();
     if (ServerWorldBusy()) return;
@@ -202,7 +202,7 @@ void EggShellSync::ServerProcessPeel(int chunkId, NetworkIdentity* peeler) {
     Achievements::ServerAddStatBatched(peeler ? peeler->Owner() : nullptr, "SHELLS_PEELED", 1);
 }
 
-// What clients do with all this. The host's own client has the server's shell, where only hits still wait.
+// The clients' side. The host's own client shares the server's shell, where only hits are still waiting.
 
 void EggShellSync::RpcHitChunk(int chunkId, float threshold) {
     if (IsServer())
@@ -219,21 +219,22 @@ void EggShellSync::ClientPeel(PeeledChunk& piece) {
     ClientApply({.kind = LiveOp::Peel, .chunkId = piece.ChunkId(), .piece = piece});
 }
 
-// All that happens to the shell waits in one line: a heal changes the ids of the chunks that later hits name.
+// Everything that happens to the shell waits in one queue, because a heal changes the ids of the chunks that later hits
+// name.
 void EggShellSync::ClientApply(LiveOp op) {
     if (_replayBuffer.size() == MostHeld) return;
     _replayBuffer.push_back(std::move(op));
     if (MayApply() && !_applyRoutine.IsRunning()) _applyRoutine = StartRoutine(ApplyHeld());
 }
 
-// Not before the shell is the session's, nor beside a replay that nobody expected: that applies what waits by itself.
+// Not before this is the session's shell, and not during a replay that nobody expected, which applies the queue itself.
 bool EggShellSync::MayApply() const {
     return ClientReplayDone() && _shell->IsReplayComplete && !_clientReplayRoutine.IsRunning();
 }
 
 Routine EggShellSync::ApplyHeld() {
     FrameBudget budget(HeldBudgetMs);
-    while (!_replayBuffer.empty()) { // more may come meanwhile
+    while (!_replayBuffer.empty()) { // more can arrive while this runs
         LiveOp op = std::move(_replayBuffer.front());
         _replayBuffer.pop_front();
         if (op.kind == LiveOp::Hit) _shell->NetworkRequestSplit(op.chunkId, op.amount);
@@ -259,7 +260,7 @@ Routine EggShellSync::ApplyHeal(LiveOp op) {
                                    HealBudgetMs);
 }
 
-// A piece that rests already finds its chunk by itself.
+// A piece that is already at rest finds its chunk by itself.
 void EggShellSync::ApplyPeel(const LiveOp& op) {
     if (!op.piece) return op.isInLog ? void() : _shell->ParkPeel(op.chunkId);
     GameObject* chunk =
@@ -286,7 +287,7 @@ Routine EggShellSync::ServerHealAt(std::optional<Spheres> healSpheres, int maxSp
 }
 
 void EggShellSync::RpcHeal(std::optional<Spheres> spheres, int maxSplitDepth, int healId, Spheres protect) {
-    constexpr size_t MostSpheres = 1000; // every cell is held against all of them
+    constexpr size_t MostSpheres = 1000; // every cell is checked against all of them
     if (!IsServer() && protect.size() + (spheres ? spheres->size() : 0) <= MostSpheres)
         ClientApply({.kind = LiveOp::Heal,
                      .healId = healId,

@@ -1,9 +1,9 @@
-// Keeps the egg's shell equal on all peers. The server decides which hits count and sends what was done,
-// never the result; every client does the same in the same order. A joiner first gets the log, holds back
-// what happens meanwhile, and applies it afterwards.
+// Keeps the egg's shell equal on all peers. The server decides which hits count and sends what was done, never the
+// result; every client does the same in the same order. A joiner first gets the log, holds back anything that happens
+// in the meantime, and applies it afterwards.
 //
 //     EggShellSync.cpp       hits, peels, heals
-//     EggShellSync_Join.cpp  joiners, and a world that is loaded anew
+//     EggShellSync_Join.cpp  joiners, and reloaded worlds
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
@@ -22,7 +22,7 @@ class EggShellSync : public NetworkComponent, public ReplaySync {
     COMPONENT(EggShellSync, NetworkComponent);
 
 public:
-    // For tools, on any peer. A client's peeler is its own player.
+    // For tools, on any peer. On a client, the peeler is always its own player.
     void RequestHitChunk(int chunkId, float threshold);
     void RequestPeelHit(int chunkId, float peelStrength, NetworkIdentity* peeler);
     void RequestPeelChunk(int chunkId, NetworkIdentity* peeler);
@@ -32,32 +32,32 @@ public:
     void ServerProcessHit(int chunkId, float threshold, Connection* hitter);
     void ServerProcessPeelHit(int chunkId, float peelStrength, NetworkIdentity* peeler);
     void ServerProcessPeel(int chunkId, NetworkIdentity* peeler);
-    void ServerBlastChunk(int chunkId, float threshold);       // nobody's hit, which doesn't stir the egg
-    void ServerSplitChunkSilent(int chunkId, float threshold); // and which no shell withstands
+    void ServerBlastChunk(int chunkId, float threshold);       // by no player, and without stirring the egg
+    void ServerSplitChunkSilent(int chunkId, float threshold); // the same, and no shell can withstand it
     void ServerNoteSealedShell();
-    bool ServerWorldBusy() const; // nothing is accepted
+    bool ServerWorldBusy() const; // then nothing is accepted
 
     static Event<Vector3>& ServerShellMined(); // the middle of a chunk that was hit
     static Event<Vector3>& ServerShellPeeled();
     static Event<float>& ServerShellPeeledArea();
     int PeeledChunkLayer() const;
 
-    // Heals, on the server. Without spheres the whole shell heals. The routines end when the heal has.
+    // Heals, on the server. Without spheres the whole shell heals. Each routine ends with its heal.
     using Spheres = std::vector<Vector4>; // centres and radii in the world
     Routine ServerHealAt(std::optional<Spheres> healSpheres, int maxSplitDepth);
     Routine ServerHealOvernight(int maxSplitDepth) { return ServerHealAt({}, maxSplitDepth); }
     void ServerSoftenScars();
-    Routine ServerSpendNight(); // one of both, as the scene wants it
+    Routine ServerSpendNight(); // heals or softens, as the scene has it
 
     // Joiners.
     Step JoinStep() const override { return Shell; }
     void ServerExpectReplay(Connection& client) override;
     void SyncToClient(Connection& client) override;
 
-    // When the host loads another state of the world: reset, load, then all clients anew.
+    // When the host loads another state of the world: reset, load, then send everything to all clients again.
     void BroadcastReset() override;
 
-    // On a client: the server peeled a chunk, which the piece wants to have.
+    // On a client: the server has peeled a chunk, which belongs to this piece.
     void ClientPeel(PeeledChunk& piece);
 
 protected:
@@ -66,13 +66,13 @@ protected:
     void OnServerStop() override;
 
 private:
-    // One thing that happened to the shell, as clients hear of it.
+    // One thing that happened to the shell, as clients are told.
     struct LiveOp {
         enum Kind { Hit, PeelProgress, Peel, Heal, Soften } kind;
         int chunkId = 0;
         float amount = 0; // a hit's threshold, or progress
         Ref<PeeledChunk> piece = {};
-        bool isInLog = false; // a peel that the joiner's log holds already
+        bool isInLog = false; // a peel that is already in the joiner's log
         int healId = 0, maxSplitDepth = 0;
         std::optional<Spheres> healSpheres = {};
         Spheres protect = {};
@@ -109,16 +109,16 @@ private:
     Ref<EggShellManager> _shell;
     Ref<PeeledChunk> _peeledChunkPrefab;
     std::string _sealedShellAnnouncementId = "SealedShell";
-    // No client hits harder than tools do, or splits pieces that they would loosen.
+    // No client can hit harder than tools do, or split pieces that a tool would loosen.
     float _minHitThreshold = 0.5f, _maxHitThreshold = 1, _maxPeelStrength = 1;
     bool _healShellOvernight = false; // which leaves scars, and closes the crew's way in
-    int _shellHealSplitDepth = 1;     // what was split so often grows back
+    int _shellHealSplitDepth = 1;     // pieces split this often grow back
 
-    std::deque<std::pair<int, float>> _ownHits; // that the host's client has yet to hear of
+    std::deque<std::pair<int, float>> _ownHits; // that the host's own client hasn't received yet
     int _healId = 0;                            // of the last heal or softening
     RoutineHandle _healRoutine;
 
-    // On clients: what waits its turn.
+    // On clients: waiting for their turn.
     std::deque<LiveOp> _replayBuffer;
     RoutineHandle _clientReplayRoutine, _applyRoutine;
     int _lastAppliedHealId = 0;

@@ -21,8 +21,8 @@ Routine EggShellSync::SendReplay(Ref<Connection> client, std::function<bool()> i
     co_await Until{[&] { return !isWanted() || (_shell->IsInitialized() && !_shell->IsReplaying()); }};
     if (!isWanted()) co_return;
 
-    // The log is of this moment. What the client was sent before is in it; what comes from now on waits there
-    // until the log has arrived.
+    // The log is from this moment. It includes whatever the client was sent before; anything sent from now on waits
+    // there until the log has arrived.
     ApplyOwnHits();
     Send<&EggShellSync::TargetExpectReplay>(*client);
     EggShellSaveData data = _shell->GetSaveData();
@@ -53,7 +53,7 @@ void EggShellSync::BroadcastReset() {
     Send<&EggShellSync::RpcResetShell>();
 }
 
-// From here on this runs on the client.
+// The rest of this file runs on the client.
 
 void EggShellSync::StopReplay() {
     _clientReplayRoutine.Stop();
@@ -68,7 +68,7 @@ void EggShellSync::RpcResetShell() {
     _shell->ResetToInitialState();
 }
 
-// Pieces in flight still want their chunks, which the log is going to peel.
+// Pieces in flight still need their chunks, which the log is going to peel.
 void EggShellSync::TargetExpectReplay(Connection&) {
     StopReplay();
     std::erase_if(_replayBuffer, [](const LiveOp& op) { return op.kind != LiveOp::Peel; });
@@ -82,7 +82,7 @@ void EggShellSync::TargetNoReplayNeeded(Connection&, std::vector<int> scarCells,
     _clientReplayRoutine = StartRoutine(TakeScars(std::move(scarCells), std::move(scarLevels)));
 }
 
-// The server's shell is as it was made, but for scars.
+// The server's shell is as it was first made, except for scars.
 Routine EggShellSync::TakeScars(std::vector<int> cells, std::vector<int> levels) {
     co_await Until{[&] { return _shell->IsInitialized(); }};
     _shell->ApplyScars(cells, levels);
@@ -111,7 +111,7 @@ Routine EggShellSync::Replay(std::vector<uint8_t> bytes) {
                                            [this](float progress) { ShowApplied(progress); });
     size_t held = _replayBuffer.size();
     co_await ApplyHeld();
-    if (!ResourcePickupManager::Instance()) _shell->DestroyUnclaimedPeels(); // else it takes what lies about
+    if (!ResourcePickupManager::Instance()) _shell->DestroyUnclaimedPeels(); // otherwise it does
     LogInfo("[EggShellSync] shell replay applied ({} ops), {} buffered live op(s) drained, acking", count,
             held);
     _shell->IsReplayComplete = true;

@@ -1,4 +1,4 @@
-// The egg's shell in a session: all peers have the same, whatever happens to it and whoever comes when.
+// The egg's shell in a session: all peers have the same one, whatever happens to it and whoever joins when.
 #include "game/shell/EggShellSync.h"
 
 #include "engine/math/Random.h"
@@ -38,7 +38,7 @@ bool IsReady(SessionMember& member) {
     });
 }
 
-// All that peers must agree on: each chunk's id, cells, area and depth, and the scars.
+// Everything that peers must agree on: each chunk's id, cells, area and depth, and the scars.
 std::string Describe(SessionMember& member) {
     return member.Do([] {
         const EggShellManager& shell = *GameObject::Find<EggShellManager>();
@@ -70,7 +70,7 @@ void CheckSame(SessionCrew& crew) {
     }
 }
 
-// A hit somewhere on the shell, a peel where it is loose.
+// A hit somewhere on the shell, or a peel where it is loose.
 void WorkAtRandom(SessionMember& member, Random& random) {
     member.Do([&] {
         const EggShellManager& shell = *GameObject::Find<EggShellManager>();
@@ -88,12 +88,12 @@ void WorkAtRandom(SessionMember& member, Random& random) {
 }
 }
 
-// Three break the shell over bad lines for as long as half of a shift, while a fourth comes, goes and comes again.
+// Three players break the shell over bad lines for half a shift, while a fourth comes and goes and comes again.
 static void ShareTheShell(uint32_t seed, int hitsBefore) {
     TestContent content = OnlyTheShell();
     Link badLine{.delay = 0.12, .jitter = 0.04, .loss = 0.05};
     SessionCrew crew(1, content.path);
-    crew.frameSeconds = 0.05; // many frames cost time, and tell no more
+    crew.frameSeconds = 0.05; // more frames take longer, and test nothing more
     crew.RunUntil([&] { return IsReady(crew.Host()); }, 60);
     crew.Host().Do([] { DebugConsole::CheatsUnlocked() = true; }); // nobody has to go there
     Random random(seed);
@@ -114,10 +114,10 @@ static void ShareTheShell(uint32_t seed, int hitsBefore) {
         if (second % 45 == 35) crew.Leave(*guest), guest = nullptr;
         if (second % 30 != 22) continue;
         crew.Host().Do([&] {
-            // Nights, parts that heal, and a night without; somebody stands at the shell.
+            // Nights, local heals, and a night without a heal, while somebody is standing at the shell.
             GameManager::GetAllPlayerCharacters()[0]->transform.SetPosition(
                 sync.transform.ToWorldPoint(random.OnSphere() * Vector3{5, 7, 5}));
-            for (int i = 0; i < 4; ++i) WorkAtRandom(crew.Host(), random); // in the same moment
+            for (int i = 0; i < 4; ++i) WorkAtRandom(crew.Host(), random); // in the same frame
             EggShellSync::Spheres place{{sync.transform.ToWorldPoint(random.OnSphere() * 5), 3}};
             if (second < 30)
                 sync.ServerSoftenScars();
@@ -134,7 +134,7 @@ static void ShareTheShell(uint32_t seed, int hitsBefore) {
     CHECK(ShellOf(crew.Host()).OperationCount() > 100);
     CheckSame(crew);
 
-    // The log alone, and the saved record, make the same shell.
+    // The log alone, and the saved record, produce the same shell.
     std::string before = Describe(crew.Host());
     crew.Host().Do([&] {
         EggShellManager& shell = *GameObject::Find<EggShellManager>();
@@ -156,7 +156,7 @@ TEST_CASE("a crew shares a shell that was broken for minutes" * doctest::test_su
     ShareTheShell(4, 500);
 }
 
-TEST_CASE("when the host loads another state, all crew get it, whatever they hit meanwhile") {
+TEST_CASE("when the host loads another state, the whole crew gets it, whatever they hit in the meantime") {
     TestContent content = OnlyTheShell();
     SessionCrew crew(1, content.path);
     crew.Join({.delay = 0.1, .loss = 0.03});
@@ -172,7 +172,7 @@ TEST_CASE("when the host loads another state, all crew get it, whatever they hit
     EggShellSaveData saved = shell.GetSaveData();
     std::string state = Describe(crew.Host());
     crew.Host().Do([&] { sync.StartRoutine(sync.ServerHealOvernight(1)); });
-    crew.Frame(); // the heal is not done
+    crew.Frame(); // the heal isn't finished
 
     crew.Host().Do([&] {
         sync.BroadcastReset();
@@ -182,7 +182,7 @@ TEST_CASE("when the host loads another state, all crew get it, whatever they hit
     while (shell.IsReplaying()) WorkAtRandom(crew[1], random), crew.Frame(); // in vain
     CHECK(Describe(crew.Host()) == state);
     crew.Host().Do([&] {
-        for (int i = 0; i < 4; ++i) WorkAtRandom(crew.Host(), random); // in the same moment
+        for (int i = 0; i < 4; ++i) WorkAtRandom(crew.Host(), random); // in the same frame
         sync.BeginClientReplayTracking(NetworkServer::Connections());
         for (Connection* client : NetworkServer::Connections()) sync.SyncToClient(*client);
     });
@@ -191,7 +191,7 @@ TEST_CASE("when the host loads another state, all crew get it, whatever they hit
     crew.Run(1);
     CheckSame(crew);
 
-    // Hits that reach a client while it still heals wait for the end.
+    // Hits that reach a client during its heal wait for the end.
     for (int night = 0; night < 4; ++night) {
         crew.Host().Do([&] { sync.StartRoutine(sync.ServerHealOvernight(2)); });
         do crew.Frame();
@@ -202,7 +202,7 @@ TEST_CASE("when the host loads another state, all crew get it, whatever they hit
     CheckSame(crew);
 }
 
-TEST_CASE("the server takes no hit that would spoil the log") {
+TEST_CASE("the server accepts no hit that would spoil the log") {
     TestContent content = OnlyTheShell();
     SessionCrew crew(1, content.path);
     crew.Join();
@@ -226,7 +226,7 @@ TEST_CASE("the server takes no hit that would spoil the log") {
     CHECK(isTaken([](auto& sync) { sync.RequestPeelChunk(3, nullptr); }));
     CheckSame(crew);
 
-    // What flies off is the same piece everywhere, and nobody has a second one.
+    // The piece that flies off is the same everywhere, and nobody has a second one.
     for (size_t i = 0; i < 2; ++i) {
         crew[i].Do([] {
             std::vector<PeeledChunk*> pieces = GameObject::FindAll<PeeledChunk>();
@@ -236,7 +236,7 @@ TEST_CASE("the server takes no hit that would spoil the log") {
     }
 }
 
-TEST_CASE("whatever a client sends, its hits are those of a tool") {
+TEST_CASE("whatever a client sends, its hits are no stronger than a tool's") {
     TestContent content = OnlyTheShell();
     SessionCrew crew(1, content.path);
     crew.Join();
@@ -250,7 +250,7 @@ TEST_CASE("whatever a client sends, its hits are those of a tool") {
     };
     auto send = [&](auto&& request) { crew[1].Do([&] { request(SyncOf(crew[1])); }), crew.Run(0.2); };
 
-    // Too hard: a large piece only splits. Too fine: a small one comes loose all the same.
+    // Too hard: a large piece only splits. Too fine: a small one still comes loose.
     send([](auto& sync) { sync.RequestHitChunk(3, 1000); });
     CHECK(loose().empty());
     for (int hits = 0; hits < 20 && loose().empty(); ++hits) {
@@ -266,7 +266,7 @@ TEST_CASE("whatever a client sends, its hits are those of a tool") {
     CHECK(loose().size() == 1);
 }
 
-TEST_CASE("nobody waits for a shell that the scene has switched off") {
+TEST_CASE("nobody waits for a shell that is switched off in the scene") {
     TestContent content = OnlyTheShell();
     std::string file = content.path + "/Scenes/Facility.json", scene = Json::Load(file).Dump();
     size_t shell = scene.find("\"id\":\"egg-shell\"");
@@ -281,8 +281,8 @@ TEST_CASE("nobody waits for a shell that the scene has switched off") {
             20);
 }
 
-// Else pieces that one heal has yet to draw would name cells that another one has taken away.
-TEST_CASE("one thing after the other happens to a guest's shell, also when its host sends a log unasked") {
+// Otherwise pieces that one heal has yet to draw would name cells that another has removed.
+TEST_CASE("a guest's shell changes one step at a time, even if its host sends a log unasked") {
     TestContent content = OnlyTheShell();
     SessionCrew crew(2, content.path);
     SessionMember& guest = crew[1];

@@ -17,8 +17,8 @@ static void FirstShell(benchmark::State& state) {
 }
 BENCHMARK(FirstShell)->Name("the first shell")->UseManualTime();
 
-// What the main thread spends, beyond its usual frames, until the new meshes and colliders are there. The
-// workers have 5 ms between two frames.
+// What the main thread spends, beyond its usual frames, until the new meshes and colliders are ready. The workers have
+// 5 ms between two frames.
 static void HitAndRemesh(benchmark::State& state) {
     ShellHall hall(true);
     hall.Settle();
@@ -58,7 +58,7 @@ static void ReplayLog(benchmark::State& state) {
 }
 BENCHMARK(ReplayLog)->Name("replay of 2,000 operations on the shell")->UseManualTime()->Iterations(2);
 
-// How much longer a picture takes once 300 hits have split the shell all over.
+// How much longer a frame takes to draw once 300 hits have split the shell all over.
 static void DrawSplitShell(benchmark::State& state) {
     Peer peer({});
     Peer::Scope scope(peer);
@@ -77,7 +77,7 @@ static void DrawSplitShell(benchmark::State& state) {
     camera.transform.SetPose(view.transform.Position(), view.transform.Rotation());
     RenderTexture texture(1280, 720);
     auto draw = [&] {
-        constexpr int Simplifying = 300; // what is far away takes some seconds
+        constexpr int Simplifying = 300; // frames, since simplifying distant parts takes some seconds
         double best = 1e9;
         for (int i = 0; i < Simplifying + 30; ++i) {
             double start = WorkDone();

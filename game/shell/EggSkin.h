@@ -1,5 +1,5 @@
-// What the egg's shell wears. Several may ask; the last one wins, and whoever takes a skin off uncovers the one
-// before.
+// What the egg's shell is wearing. Several owners can ask for a skin; the last one wins, and taking a skin off uncovers
+// the one before.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -13,10 +13,10 @@ class EggSkin : public Component {
     COMPONENT(EggSkin, Component);
 
 public:
-    void Wear(Object& owner, std::shared_ptr<Texture> texture); // in place of what the owner asked for before
+    void Wear(Object& owner, std::shared_ptr<Texture> texture); // replaces the owner's earlier skin
     void TakeOff(const Object& owner);
     bool IsWorn() const { return !_requests.empty(); }
-    std::shared_ptr<Texture> Worn() const; // or none
+    std::shared_ptr<Texture> Worn() const; // or null
 
 protected:
     void Awake() override { Apply(); }

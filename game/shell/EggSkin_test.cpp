@@ -1,4 +1,4 @@
-// The egg's looks beside its shape: skins, and the life in its flesh.
+// The egg's looks apart from its shape: skins, and the life in its flesh.
 #include "game/shell/EggSkin.h"
 
 #include "engine/objects/GameObject.h"
@@ -12,7 +12,7 @@
 #include <algorithm>
 #include <doctest/doctest.h>
 
-TEST_CASE("the egg wears what was asked for last, and what was below when that goes") {
+TEST_CASE("the egg wears the skin that was asked for last, and the one below when that goes") {
     Peer peer({});
     Peer::Scope scope(peer);
     auto& skin = GameObject::Create("Skin").Add<EggSkin>();
@@ -28,7 +28,7 @@ TEST_CASE("the egg wears what was asked for last, and what was below when that g
     skin.TakeOff(first);
     CHECK(skin.Worn() == b);
 
-    // The season's skin, but not on a holiday that lasts a day.
+    // The season's skin, but not on a one-day holiday.
     auto& season = GameObject::Create("Season").Add<SeasonalEggSkin>();
     season.skin = skin;
     season.skins = {{Holiday::Halloween, a}};
@@ -41,7 +41,7 @@ TEST_CASE("the egg wears what was asked for last, and what was below when that g
     CHECK(amount() == 0);
 }
 
-TEST_CASE("digs make the flesh shudder, not more often than it can") {
+TEST_CASE("digs make the flesh shudder, but not more often than it can") {
     Peer peer({});
     Peer::Scope scope(peer);
     GameObject& egg = GameObject::Create("Egg");

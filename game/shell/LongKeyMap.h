@@ -1,12 +1,12 @@
-// A quick map from 64-bit keys to whole numbers, none of them negative: -1 stands for nothing. It is never
-// iterated, so its order is nobody's concern.
+// A fast map from 64-bit keys to non-negative integers; -1 means nothing. It is never iterated, so its order doesn't
+// matter.
 #pragma once
 
 #include <cstddef>
 #include <cstdint>
 #include <vector>
 
-// The key of two vertices, whichever comes first.
+// The key of two vertices, in either order.
 inline uint64_t PackEdgeKey(int a, int b) {
     uint32_t low = uint32_t(a < b ? a : b), high = uint32_t(a < b ? b : a);
     return uint64_t(low) << 32 | high;
@@ -16,7 +16,7 @@ class LongKeyMap {
 public:
     int Find(uint64_t key) const { return _slots.empty() ? -1 : _slots[SlotOf(key)].value; }
 
-    // The value, to be set; -1 for a new key. It holds until the next call.
+    // A reference to the value, -1 for a new key. It is valid until the next call.
     int& operator[](uint64_t key) {
         if (_used * 2 >= _slots.size()) Grow();
         Slot& slot = _slots[SlotOf(key)];
@@ -25,7 +25,7 @@ public:
     }
 
     void Clear() {
-        // It shrinks to what is needed: clearing should not take longer than filling.
+        // It shrinks to the size needed, so that clearing never takes longer than filling.
         if (_used * 16 < _slots.size() && _slots.size() > 64) _slots.resize(_slots.size() / 2);
         _slots.assign(_slots.size(), {});
         _used = 0;

@@ -27,7 +27,7 @@ void PeeledChunk::Init(GameObject& chunk, float speed) {
     AttachChunk(chunk);
     ApplyForce(speed);
     if (auto* collider = chunk.Get<MeshCollider>()) {
-        // It comes out however tightly it sat between its neighbours.
+        // Without friction, it comes out however tightly it is stuck between its neighbours.
         collider->friction = 0;
         collider->frictionCombine = Collider::Combine::Minimum;
         CallLater(chunk, 0.5f, [collider = Ref<Collider>(collider)] {
@@ -48,7 +48,7 @@ void PeeledChunk::AttachChunk(GameObject& chunk) {
         _boxColGO = lying;
     }
     if (auto* collider = chunk.Get<MeshCollider>()) collider->SetConvex(true); // bodies are made of hulls
-    chunk.transform.SetPose(transform.Position(), transform.Rotation()); // the body may have flown on already
+    chunk.transform.SetPose(transform.Position(), transform.Rotation());       // the body might have moved on
     SetVisual(chunk);
     chunk.SetLayer(gameObject.Layer());
 }
@@ -58,7 +58,7 @@ void PeeledChunk::OnClientStart() {
     if (auto* shell = GameObject::Find<EggShellSync>()) shell->ClientPeel(*this);
 }
 
-// Seen along the thin axis, the points' main direction is that in which they vary most.
+// Seen along the thin axis, the points' main direction is the one in which they vary most.
 PeeledChunk::Box PeeledChunk::ComputeOBB(std::span<const Vector3> points, Vector3 thinAxis) {
     Vector3 up = thinAxis.Normalized(), reference = Abs(up.x) < 0.9f ? Vector3::Right() : Vector3::Forward();
     Vector3 side = Cross(up, reference).Normalized(), other = Cross(up, side).Normalized();

@@ -1,5 +1,5 @@
-// A piece of shell that was peeled off and flies away from the egg, until it rests as a pickup. The server moves
-// it; each peer gives it the piece from its own shell.
+// A piece of shell that was peeled off and flies away from the egg, until it comes to rest as a pickup. The server
+// moves it; each peer gives it the piece from its own shell.
 #pragma once
 
 #include "engine/math/Quaternion.h"
@@ -18,7 +18,7 @@ public:
     void SetPeelData(int chunkId, Vector3 outward);
     void Init(GameObject& chunk, float speed);
 
-    // The smallest box round the points with a side across the thin axis, more or less.
+    // The smallest box round the points with one side roughly across the thin axis.
     struct Box {
         Vector3 centre, size;
         Quaternion rotation; // y along the thin axis
@@ -37,5 +37,5 @@ protected:
 
 private:
     Sync<int> _chunkId{this};
-    Ref<GameObject> _boxColGO; // what the piece collides with once it lies still
+    Ref<GameObject> _boxColGO; // the piece's collider once it is at rest
 };

@@ -15,7 +15,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("the box round a slab lies as the slab does") {
+TEST_CASE("the box round a slab lies the way the slab does") {
     Quaternion turn = Quaternion::Euler(20, 35, 50);
     std::vector<Vector3> points;
     for (int i = 0; i < 8; ++i)
@@ -82,7 +82,7 @@ TEST_CASE("a peeled piece falls, rests, and is worth its area to everybody") {
     }
 }
 
-TEST_CASE("nothing that is thrown at the shell gets behind it") {
+TEST_CASE("nothing thrown at the shell gets behind it") {
     SessionCrew crew(1);
     SessionMember& host = crew.Host();
     crew.AwaitWorlds();

@@ -18,7 +18,7 @@ void SeasonalEggSkin::OnEnable() {
     Apply();
 }
 
-// One-day holidays have an event of their own that does it.
+// One-day holidays have their own event for this.
 void SeasonalEggSkin::Apply() {
     if (!skin) return;
     bool isSeason = Season::IsKnown() && !Season::IsOneDay();

@@ -12,8 +12,8 @@
 #include <algorithm>
 #include <bit>
 
-// What of the shell can be seen from outside. At each side of a chunk that is only the highest of the walls
-// that stand there. Neighbours have the same outer points at a side, so that these can name it.
+// What can be seen of the shell from outside. At each side of a chunk, only the highest of the walls there is visible.
+// Neighbours have the same outer points at a side, so those identify it.
 class ShellBuckets::Sight {
 public:
     void Add(const Part& part) {
@@ -90,7 +90,7 @@ void ShellBuckets::RemoveChunkFromBucket(int chunkId) {
     _bucketOfChunk.Erase(chunkId);
 }
 
-// Neighbours' walls may show now, or no longer.
+// Neighbours' walls might now be visible, or hidden.
 void ShellBuckets::ChangeAround(Bounds bounds) {
     for (Bucket& bucket : _buckets) {
         if (bucket.dirty) continue;
@@ -100,7 +100,7 @@ void ShellBuckets::ChangeAround(Bounds bounds) {
 
 bool ShellBuckets::IsDugBehind(Bounds bounds) const {
     if (!_flesh || !_flesh->IsInitialized()) return true;
-    constexpr float Sunk = 0.2f; // small pieces reach deeper than their mesh tells
+    constexpr float Sunk = 0.2f; // small pieces reach deeper than their mesh says
     const TerrainField& field = _flesh->Field();
     bounds.Expand(Sunk + field.MeanVoxel() / 2);
     return !field.IsVirgin(field.LocalToVoxel(bounds.min), field.LocalToVoxel(bounds.max));
@@ -125,8 +125,8 @@ bool ShellBuckets::IsSettled() const {
            std::none_of(_buckets.begin(), _buckets.end(), [](auto& bucket) { return bucket.dirty; });
 }
 
-// The chunks' meshes don't change once they are made, so that workers may read them. A bucket takes its joined
-// meshes in turn, since they are too large to be made and freed all the time.
+// The chunks' meshes never change once they are made, so workers can read them. A bucket uses its joined meshes in
+// turn, because they are too large to be allocated and freed all the time.
 void ShellBuckets::RebuildDirtyBuckets(Component& shell) {
     if (_joining) return;
     LookBehind();
@@ -168,7 +168,7 @@ void ShellBuckets::RebuildDirtyBuckets(Component& shell) {
     });
 }
 
-// An eye must lie above the flesh somewhere to see what stands on it, but for what is seen from inside.
+// To see any of the parts, an eye has to be above the flesh somewhere, unless it looks from inside.
 std::vector<Plane> ShellBuckets::FrontsOf(const std::vector<Part>& parts) {
     std::vector<Plane> fronts;
     for (const Part& part : parts) {

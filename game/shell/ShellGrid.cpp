@@ -81,7 +81,7 @@ std::vector<int> ShellGrid::SubdivideCells(std::span<const int> cells) {
     return finer;
 }
 
-// Two cells share the midpoint of their common side. Whichever is divided first decides where it lies.
+// Two cells share the midpoint of their common side. Whichever is divided first decides where it is.
 int ShellGrid::GetOrCreateMidpoint(int a, int b) {
     uint64_t key = PackEdgeKey(a, b);
     if (int known = _midpointCache.Find(key); known >= 0) return known;
@@ -162,7 +162,7 @@ void ShellGrid::ExpandRing(int cell, std::vector<int>& ring) const {
 std::vector<ShellGrid::Side> ShellGrid::ComputeChunkBoundaryEdges(std::span<const int> cells) const {
     thread_local std::vector<int> ring;
     thread_local std::vector<Side> sides;
-    thread_local LongKeyMap seen; // where a side stands in the list
+    thread_local LongKeyMap seen; // a side's index in the list
     sides.clear(), seen.Clear();
     for (int cell : cells) {
         ring.clear();
@@ -171,7 +171,7 @@ std::vector<ShellGrid::Side> ShellGrid::ComputeChunkBoundaryEdges(std::span<cons
             Side side{ring[i], ring[(i + 1) % ring.size()]};
             int& place = seen[PackEdgeKey(side.a, side.b)];
             if (place >= 0) {
-                sides[size_t(place)].a = -1; // two cells have it
+                sides[size_t(place)].a = -1; // both cells have it
                 continue;
             }
             place = int(sides.size());

@@ -1,13 +1,12 @@
-// The cells that the egg's shell is cut from. Each face of a cube has a lattice of square cells; every point
-// of the cube names a direction from the egg's centre, and EggMeshGenerator knows the surface there. Where a
-// hit needs finer pieces, a cell gets four children; the grid only grows, until it is built anew.
+// The cells that the egg's shell is cut from. Each face of a cube has a lattice of square cells; every point of the
+// cube stands for a direction from the egg's centre, and EggMeshGenerator knows the surface there. Where a hit needs
+// finer pieces, a cell gets four children. The grid only grows, until it is rebuilt.
 //
-// Everything follows from the order of the calls, without chance or time, so that all peers and every replay
-// get the same cells under the same ids. Never change what is computed here: logs in saved worlds depend on
-// it.
+// Everything follows from the order of the calls, without chance or time, so that all peers and every replay get the
+// same cells with the same ids. Never change what is computed here: logs in saved worlds depend on it.
 //
-// A cell's id is its place in the list. Its corners are named by vertex keys: those of the lattice as
-// EggMeshGenerator::VertexKey gives them, then one after the other as cells are divided.
+// A cell's id is its index in the list. Its corners are identified by vertex keys: EggMeshGenerator::VertexKey's for
+// the lattice, then consecutive ones as cells are divided.
 #pragma once
 
 #include "engine/math/Vector.h"
@@ -20,7 +19,7 @@
 
 struct GridCell {
     int vKey00 = 0, vKey10 = 0, vKey01 = 0, vKey11 = 0; // at (column, row)
-    Vector3 sphereCentroid;                             // direction of the middle
+    Vector3 sphereCentroid;                             // towards its middle
 
     std::array<int, 4> Corners() const { return {vKey00, vKey10, vKey01, vKey11}; }
     std::array<int, 4> Ring() const { return {vKey00, vKey01, vKey11, vKey10}; } // once round
@@ -28,7 +27,7 @@ struct GridCell {
 
 class ShellGrid {
 public:
-    // How far new vertices stray from the middle of an edge or cell, and all of them from the lattice.
+    // How far new vertices stray from the middle of an edge or cell, and all vertices from the lattice.
     struct Roughness {
         float subdivisionJitter = 0.5f, subdivisionNoiseFreq = 3;
         float surfaceWarp = 0, surfaceWarpFreq = 8;
@@ -44,17 +43,17 @@ public:
     int Child(int cell, int corner) const { return _links[size_t(cell)].firstChild + corner; }
     int BaseCellOf(int cell) const { return _links[size_t(cell)].base; }
 
-    std::array<int, 4> EnsureSubdivided(int cell); // the children, each at its corner
+    std::array<int, 4> EnsureSubdivided(int cell); // the children, one at each corner
     std::vector<int> SubdivideCells(std::span<const int> cells);
 
-    // Cells by the way to them: base cell and depth in the key, then two bits for each child on the way down,
-    // the first step lowest. Cells deeper than 16 have none.
+    // A cell's path: base cell and depth in `key`, then two bits in `path` for each child on the way down, the first
+    // step lowest. Cells deeper than 16 have none.
     struct Path {
         int key = 0, path = 0;
     };
     std::optional<Path> TryEncodeCell(int cell) const;
-    int MaterializeCell(Path path); // divides what is in the way; throws for one that no grid has
-    int FindCell(Path path) const;  // goes no further than there are cells
+    int MaterializeCell(Path path); // divides cells on the way; throws if no grid has such a path
+    int FindCell(Path path) const;  // stops at the last cell that exists
 
     // Vertices.
     int VertexCount() const { return int(_vertexDirs.size()); }
@@ -62,26 +61,27 @@ public:
     Vector3 ResolveDir(int vertex) const; // as drawn
     Vector3 WarpDirection(Vector3 direction) const;
     int Midpoint(int a, int b) const { return _midpointCache.Find(PackEdgeKey(a, b)); } // -1: none
-    // The vertices on a side, finer neighbours' too; without b.
+    // The vertices on a side, including those of finer neighbours; without b.
     void ExpandEdge(int a, int b, std::vector<int>& chain) const;
     void ExpandRing(int cell, std::vector<int>& ring) const;
-    // Sides that only one of the cells has: the outline. In order, each as its cell goes round.
+    // The sides that only one of the cells has, which make the outline. They are in order, each in its cell's
+    // direction.
     struct Side {
         int a, b;
     };
     std::vector<Side> ComputeChunkBoundaryEdges(std::span<const int> cells) const;
 
-    // Seams are drawn straighter than the cells run. None, or a direction for each vertex, 0 for its own.
+    // Seams are drawn straighter than the cells run. Empty, or a direction for each vertex; zero means its own.
     std::vector<Vector3> smoothedDirs;
 
     // Scars, 0 to 1, by base cell; vertices have the highest of the cells around them.
-    std::vector<float> scars; // none, or one for each base cell
+    std::vector<float> scars; // empty, or one for each base cell
     float ScarForCell(int cell) const { return scars.empty() ? 0 : scars[size_t(BaseCellOf(cell))]; }
     float VertexScar(int vertex) const { return _vertexScar[size_t(vertex)]; }
     void RebuildVertexScars();
     float ChunkScar01(std::span<const int> cells) const; // their mean
 
-    // While a journal is open, the grid remembers what it adds, and gives it up at the end.
+    // While a journal is open, the grid records what it adds, and removes it at the end.
     class Journal {
     public:
         explicit Journal(ShellGrid& grid);
@@ -94,16 +94,16 @@ public:
         int _cellCount, _vertexCount;
         std::vector<uint64_t> _midpoints;
         std::vector<int> _childrenAdded;
-        std::vector<std::pair<int, float>> _scars; // vertex and its level before
+        std::vector<std::pair<int, float>> _scars; // a vertex and its former level
     };
 
     // Directions spread evenly over the sphere, from the top down.
     static std::vector<Vector3> FibonacciSphere(int count);
-    // Each cell to the seed that is nearest to it, the first of equally near ones.
+    // Assigns each cell to the nearest seed, or to the first of equally near ones.
     std::vector<std::vector<int>> AssignCellsToSeeds(std::span<const Vector3> seeds,
                                                      std::span<const int> cells) const;
 
-    // Moves a direction sideways by up to `shift`. The offsets choose places in the noise.
+    // Moves a direction sideways by up to `shift`. The offsets select places in the noise.
     Vector3 DisplaceDirection(Vector3 direction, float shift, float frequency, float offsetA,
                               float offsetB) const;
     static float LatticeHash(int x, int y, int z); // -1 to 1
@@ -112,7 +112,7 @@ public:
 
 private:
     struct Links {
-        int parent = -1, base = 0, firstChild = -1; // children follow each other
+        int parent = -1, base = 0, firstChild = -1; // children are consecutive
     };
     int AddCell(int v00, int v10, int v01, int v11, Links links);
     int AddVertex(Vector3 direction);

@@ -6,7 +6,7 @@
 
 namespace {
 
-// A zigzag between both ends of a closed ring, as corners of it. Of n vertices it makes n - 2 triangles.
+// A zigzag between both ends of a closed ring, as indices into it. It turns n vertices into n - 2 triangles.
 void StripTriangulate(size_t count, std::vector<size_t>& strip) {
     strip.clear();
     size_t low = 0, high = count - 1;
@@ -18,8 +18,8 @@ void StripTriangulate(size_t count, std::vector<size_t>& strip) {
     }
 }
 
-// Smoothed seams push some corners of cells so far in that a triangle would stand upright or turn over. There
-// the zigzag begins at another corner of the ring: the one with which all triangles lie flattest.
+// Smoothed seams push some corners of cells so far in that a triangle would stand upright or turn over. There the
+// zigzag begins at another corner of the ring: the one for which all triangles lie flattest.
 size_t ChooseStart(std::span<const Vector3> ring, std::span<const size_t> strip, Vector3 up) {
     constexpr float FlatEnough = 0.97f;
     size_t start = 0;
@@ -36,7 +36,7 @@ size_t ChooseStart(std::span<const Vector3> ring, std::span<const size_t> strip,
     return start;
 }
 
-// The mesh as it grows. Its memory serves one mesh after another.
+// The mesh being built. Its memory is reused for one mesh after another.
 class ChunkBuilder {
 public:
     void Begin(const ShellMesher& mesher, float smallness) {
@@ -84,11 +84,11 @@ public:
 
     std::shared_ptr<Mesh> Finish() {
         _mesh.Changed();
-        return std::make_shared<Mesh>(_mesh); // with as much memory as it needs
+        return std::make_shared<Mesh>(_mesh); // a copy with only as much memory as it needs
     }
 
 private:
-    // One of the grid's. In the mesh its outer point has an even index, its inner one the next.
+    // A vertex of the grid. In the mesh its outer point has an even index, and its inner point the next.
     struct Vertex {
         Vector3 outer, inner;
         Vector2 uv;
@@ -111,7 +111,7 @@ private:
     }
 
     void AddPoint(Vector3 position, Vector3 normal, Vector2 uv, Color color) {
-        // Where on a round egg the point would be.
+        // Where the point would be on a round egg.
         float y = Clamp(position.y / _mesher->egg.Height(), -1.0f, 1.0f);
         Vector2 around = Vector2{position.x, position.z}.Normalized() * Sqrt(1 - y * y);
         bool takesSkin = color.g == 0 && color.b == 0;
@@ -145,7 +145,7 @@ std::shared_ptr<Mesh> ShellMesher::BuildChunkMesh(std::span<const int> cells, fl
     return builder.Finish();
 }
 
-// From the cells' own corners: seams may be smoothed at another time on other peers.
+// From the cells' own corners, because other peers might smooth seams at another time.
 float ShellMesher::ComputeChunkArea(std::span<const int> cells) const {
     float area = 0;
     for (int cell : cells) {

@@ -23,7 +23,7 @@ bool Contains(const std::vector<int>& list, int value) {
     return std::find(list.begin(), list.end(), value) != list.end();
 }
 bool AddOnce(std::vector<int>& list, int value) {
-    if (std::find(list.rbegin(), list.rend(), value) != list.rend()) return false; // mostly among the last
+    if (std::find(list.rbegin(), list.rend(), value) != list.rend()) return false; // usually near the end
     list.push_back(value);
     return true;
 }
@@ -53,7 +53,7 @@ void ShellSeams::RegisterChunkVertices(int chunk, std::span<const int> cells, bo
     std::vector<ShellGrid::Side>& old = At(_chunkBoundaryCache, chunk);
     _boundaryAdjDirty |= later;
     if (!_boundaryAdjDirty) {
-        // The ends of all sides that are only in one of the two outlines.
+        // The ends of all sides that are in only one of the two outlines.
         std::unordered_set<uint64_t> before, now;
         for (auto [a, b] : old) before.insert(PackEdgeKey(a, b));
         for (auto [a, b] : sides) now.insert(PackEdgeKey(a, b));
@@ -147,8 +147,8 @@ void ShellSeams::Store(int vertex, Vector3 direction) {
     stored = direction;
 }
 
-// No vertex feels another that is more steps away than there are iterations. So those near a change are done
-// anew, with as many again around them to begin from.
+// No vertex affects another that is more steps away than there are iterations. So only those near a change are
+// recomputed, starting from as wide a ring around them.
 void ShellSeams::SmoothIncrementally() {
     std::vector<int> affected = UpdateBoundaryAdjacency(_smoothPendingVerts);
     _smoothPendingVerts.clear();
@@ -167,7 +167,7 @@ void ShellSeams::SmoothIncrementally() {
         else
             add(vertex);
     }
-    size_t stored = 0; // how many lie near enough to a change
+    size_t stored = 0; // how many are near enough to a change
     for (int step = 0, from = 0; step <= 2 * boundarySmoothIterations; ++step) {
         int end = int(region.size());
         if (step == boundarySmoothIterations) stored = size_t(end);
@@ -205,7 +205,7 @@ std::vector<int> ShellSeams::UpdateBoundaryAdjacency(std::span<const int> vertic
         if (graph[size_t(from)].empty()) --_graphSize;
     };
 
-    // What each chunk of these links at each vertex.
+    // Which vertices each of these chunks connects.
     std::vector<int> affected, chunks;
     for (int vertex : vertices)
         for (int chunk : ChunksAlong(vertex)) chunks.push_back(chunk);

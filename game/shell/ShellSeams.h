@@ -1,9 +1,8 @@
-// The seams between pieces of shell, drawn straighter than the cells run: each vertex on them goes some of
-// the way to the middle of its neighbours on the seams, a few times over. All pieces at a seam use the
-// result.
+// The seams between pieces of shell, drawn straighter than the cells run: each vertex on them moves part of the way to
+// the middle of its neighbours on the seams, several times. All pieces at a seam use the result.
 //
-// Also knows which pieces ever had a corner at each vertex. That never shrinks: what is cut off from the rest
-// of the shell follows from it, and with it the logs of saved worlds.
+// It also knows which pieces ever had a corner at each vertex. That never shrinks, because it decides what is cut off
+// from the rest of the shell, and so the logs of saved worlds depend on it.
 #pragma once
 
 #include "game/shell/ShellGrid.h"
@@ -19,16 +18,16 @@ public:
 
     void Clear();
 
-    // For a new chunk, or one whose cells changed. With `later`, the next smoothing begins anew.
+    // For a new chunk, or one whose cells have changed. With `later`, the next smoothing starts over.
     void RegisterChunkVertices(int chunk, std::span<const int> cells, bool later);
     const std::vector<int>& ChunksAt(int vertex) const;
     bool IsSharedVertex(int vertex) const { return ChunksAt(vertex).size() > 1; }
     const std::vector<ShellGrid::Side>& BoundaryOf(int chunk) const;
     const std::vector<int>& ChunksAlong(int vertex) const; // whose outlines run or ran through it
 
-    // Gives the vertices that moved. Only what changed since the last time is done anew, if that is little.
+    // Returns the vertices that moved. If little has changed since the last time, only that is recomputed.
     const std::vector<int>& RecomputeGlobalSmoothing();
-    std::string VerifyIncrementalSmoothing() const; // against a whole new computation
+    std::string VerifyIncrementalSmoothing() const; // against a complete recomputation
 
 private:
     using Graph = std::vector<std::vector<int>>; // neighbours on the seams, by vertex
@@ -41,7 +40,7 @@ private:
 
     ShellGrid& _grid;
     std::vector<std::vector<int>> _vertexToChunks;                 // in the order they came
-    std::vector<std::vector<ShellGrid::Side>> _chunkBoundaryCache; // by chunk, also of those that are gone
+    std::vector<std::vector<ShellGrid::Side>> _chunkBoundaryCache; // by chunk, even those that are gone
     std::vector<std::vector<int>> _boundaryEdgeOwners;             // chunks with a seam at the vertex
     Graph _cachedBoundaryAdj;
     size_t _graphSize = 0;

@@ -1,4 +1,4 @@
-// The egg's shell. What its vertices tell is written in ShellMesher.h.
+// The egg's shell. ShellMesher.h explains the vertex data.
 #include "engine/render/Shader.h"
 
 static const Shader s_shell("EggShell", R"glsl(
@@ -11,7 +11,7 @@ uniform float _Loose = 0; // 1: can be peeled
 uniform sampler2D _EggTexture; // a skin over the outside
 uniform float _EggTextureAmount = 0;
 
-// A spot in some cells of space, so that the surface cuts large and small ones.
+// A spot in some cells of space, so that the surface cuts both large and small ones.
 float Spots(vec3 p, float size, float ragged) {
     p = (p + p.yzx * 0.4) / size;
     vec3 cell = floor(p);
@@ -44,7 +44,7 @@ void Describe(inout Surface s) {
     float scarred = smoothstep(0.15, 0.6, scar + 0.5 * (ridges - 0.6) * min(scar * 8, 1));
     outer = mix(outer, _ScarColor.rgb * (0.6 + 0.9 * ridges * ridges), scarred);
 
-    // Inside clings the rest of a skin, with veins.
+    // The remains of a skin cling to the inside, with veins.
     vec3 skin = _InnerColor.rgb * (0.65 + 0.5 * clouds) * (1 - 0.4 * smoothstep(0.8, 1, ridges) * clouds);
 
     s.albedo = mix(mix(outer, skin, inner), _WallColor.rgb * (0.75 + 0.3 * grain), wall);

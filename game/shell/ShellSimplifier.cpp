@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr float LongestSide = 0.7f; // of a new triangle: the egg's surface rises 1 cm above it
+constexpr float LongestSide = 0.7f; // of a new triangle; the egg's surface rises 1 cm above it
 constexpr float Slimmest = 0.15f;   // height of a new triangle to its longest side
 constexpr float MostSteeper = 0.2f;
 
@@ -38,9 +38,9 @@ public:
 private:
     using Corners = std::array<uint32_t, 3>;
 
-    // Neither at the outline nor where scars or a skin's picture change.
+    // False at the outline, and where scars or a skin's picture change.
     bool IsSmoothAround(uint32_t corner) const {
-        constexpr float MostOfPicture = 0.04f; // its ends meet somewhere, and it is narrow at the poles
+        constexpr float MostOfPicture = 0.04f; // it has a seam, and is narrow at the poles
         if (IsAtOutline(corner)) return false;
         for (uint32_t triangle : _around[corner])
             for (uint32_t other : _triangles[triangle]) {
@@ -52,7 +52,7 @@ private:
 
     bool IsAtOutline(uint32_t corner) const { return _piece.uv[0][corner].z > 0; }
 
-    // How steeply the mark of the outline falls within a triangle: chipped rims are as wide as that says.
+    // How steeply the outline's mark falls within a triangle, which determines how wide chipped rims are.
     float Steepness(const Corners& corners) const {
         auto [a, b, c] = corners;
         auto mark = [&](uint32_t corner) { return _piece.uv[0][corner].z; };
@@ -61,7 +61,7 @@ private:
         return (ab * (mark(c) - mark(a)) - ac * (mark(b) - mark(a))).Length() / Cross(ab, ac).Length();
     }
 
-    // Draws all triangles at the corner to one of its neighbours: to the one that leaves the best shapes.
+    // Merges the corner into one of its neighbours: the one that leaves the best triangles.
     void TryRemove(uint32_t corner) {
         float best = Slimmest;
         uint32_t target = corner;
@@ -97,7 +97,7 @@ private:
                     c = _piece.positions[corners[2]];
             float longest = Max((b - a).SqrLength(), Max((c - b).SqrLength(), (a - c).SqrLength()));
             if (longest > LongestSide * LongestSide) return 0;
-            // Turned over, it counts as below 0.
+            // Below 0 if it has turned over.
             worst = Min(worst, Dot(Cross(b - a, c - a), _piece.normals[corner]) / longest);
             if (worst <= enough || Abs(Steepness(corners) - steepness) > MostSteeper * steepness) return 0;
         }
@@ -105,7 +105,7 @@ private:
     }
 
     const Mesh& _piece;
-    std::vector<Corners> _triangles;            // {} for one that is gone
+    std::vector<Corners> _triangles;            // {} for removed ones
     std::vector<std::vector<uint32_t>> _around; // each corner's triangles
 };
 }

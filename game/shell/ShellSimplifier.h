@@ -1,5 +1,5 @@
-// What is drawn of a piece of shell needs fewer triangles than it is cut and dug by: where its surface runs on
-// smoothly, corners go. Its outline stays as it is, and so does the width of chipped rims along it.
+// Drawing a piece of shell takes fewer triangles than cutting and digging it: where its surface is smooth, corners are
+// removed. Its outline stays as it is, and so does the width of chipped rims along it.
 #pragma once
 
 #include <cstdint>
@@ -8,6 +8,6 @@
 class Mesh;
 
 namespace ShellSimplifier {
-// The indices for a mesh by ShellMesher, in the same order: surfaces, then walls.
+// The indices for a mesh made by ShellMesher, in the same order: surfaces, then walls.
 void Simplify(const Mesh& piece, std::vector<uint32_t>& indices);
 }

@@ -24,7 +24,7 @@ struct Surface { // the outer one
             Vector3 across = Cross(b - a, c - a);
             ++triangles, area += across.Length() / 2;
             flattest = Min(flattest, Dot(across.Normalized(), mesh.normals[corners[0]]));
-            for (int k = 0; k < 3; ++k) { // what two triangles share lies within
+            for (int k = 0; k < 3; ++k) { // edges shared by two triangles are inside
                 uint32_t from = corners[k], to = corners[(k + 1) % 3];
                 if (!outline.erase({to, from})) outline.insert({from, to});
             }

@@ -25,7 +25,7 @@ void CartRowView::Enter() {
                {.ease = Ease::OutQuad});
 }
 
-// The others close up at once.
+// The other lines close up at once.
 void CartRowView::Leave() {
     auto* group = gameObject.Get<CanvasGroup>();
     group->interactable = group->blocksRaycasts = false;

@@ -40,7 +40,7 @@ void CheckoutApp::OnBadgeStateChanged(bool inserted) {
 // Buying
 
 void CheckoutApp::CmdStartCheckout(Connection& sender, bool discounted) {
-    // On the result's screen there is no such button: a second click of somebody in a hurry buys nothing more.
+    // The result's screen has no such button, so a hasty second click buys nothing more.
     if (!ServerAccepts(sender) || currentScreen != GetTerms().checkout || Price() < 1 || !Buyer()) return;
     int charge = discounted ? ShopDiscounted(Money::Limit(Price())) : Money::Limit(Price());
     if (BalanceOf(*Buyer()) < charge)

@@ -1,5 +1,5 @@
-// A shop with a checkout: who buys gets a screen that says how it went. For those who have more time than money a
-// puzzle makes the whole thing a fifth cheaper.
+// A shop with a checkout: the buyer gets a screen that says how it went. For those who have more time than money, a
+// puzzle makes everything a fifth cheaper.
 #pragma once
 
 #include "game/shop/StoreApp.h"
@@ -11,25 +11,25 @@ class CheckoutApp : public StoreApp {
 
 public:
     enum class Screen : uint8_t { Shop, Cart, Result };
-    std::vector<Ref<ComputerApp>> puzzlePrefabs; // that buy a discount; without any there is none
+    std::vector<Ref<ComputerApp>> puzzlePrefabs; // that buy a discount; without any, there is none
 
     void CmdNavigate(Connection& sender, Screen screen);
     void CmdStartCheckout(Connection& sender, bool discounted);
 
 protected:
-    // The shop at hand. The server asks for the price and objections when the checkout begins and, after a puzzle,
-    // once more: nothing is paid unless all is well then.
+    // The shop at hand. The server asks for the price and objections when the checkout begins and again after a puzzle:
+    // nothing is paid unless everything is still all right then.
     struct Terms {
         const char *kind, *reasonKey; // for reports and accounts
-        const char* doneKey;          // what a buyer reads; with "_Discount" behind it, how much was saved
+        const char* doneKey;          // what a buyer reads; the text with "_Discount" says how much was saved
         Screen checkout = Screen::Shop;
     };
     virtual Terms GetTerms() const = 0;
-    virtual int64_t Price() const = 0;                   // of what is chosen; 0: there is nothing to buy
+    virtual int64_t Price() const = 0;                   // of what is chosen; 0 if there is nothing to buy
     virtual std::string ServerObjection() { return {}; } // a packed text: why it can't be sold now
     virtual void ServerDeliver(const PlayerController& buyer, int charge, bool discounted) = 0;
 
-    // On the server. While it is checking out, nothing that is chosen may change.
+    // On the server. During a checkout, nothing that is chosen can change.
     bool ServerAccepts(const Connection& sender) const { return IsSenderTheOccupant(sender) && !checkingOut; }
 
     // On every peer.
@@ -37,7 +37,7 @@ protected:
     Screen ShownScreen() const { return _predictedScreen.value_or(currentScreen); }
 
     void Build() override;
-    void Refresh() override; // those who override these call the base
+    void Refresh() override; // overrides call the base
     void OnBadgeStateChanged(bool inserted) override;
 
     Sync<bool> checkingOut{this, &CheckoutApp::Changed};
@@ -65,7 +65,7 @@ private:
     Sync<Screen> currentScreen{this, Screen::Shop, &CheckoutApp::OnScreenChanged};
 
     Ref<ComputerApp> _activePuzzle;
-    const ComputerApp* _chosenPuzzle = nullptr; // until it was solved: giving up brings no easier one
+    const ComputerApp* _chosenPuzzle = nullptr; // until it is solved: giving up brings no easier one
     int _chosenDifficulty = 1;
 
     std::optional<Screen> _predictedScreen; // until the server answers

@@ -43,7 +43,7 @@ void CheckoutApp::Refresh() {
     ShowPanel();
 }
 
-// While a puzzle runs, it has the screen for itself.
+// A running puzzle has the screen to itself.
 void CheckoutApp::ShowPanel() {
     constexpr int PuzzleDepth = 2;
     Screen screen = ShownScreen();

@@ -1,4 +1,4 @@
-// The coats that there are. A coat's index is its place here; saves know it by its id.
+// The coats that exist. A coat's index is its place here; saves identify it by its id.
 #pragma once
 
 #include "engine/math/Vector.h"
@@ -16,12 +16,12 @@ struct CoatCatalogEntry {
 };
 
 struct CoatCatalog {
-    static constexpr int MaxEntries = 64; // one bit each; nobody can own what comes after them
+    static constexpr int MaxEntries = 64; // one bit each; nobody can own any beyond them
     std::vector<CoatCatalogEntry> entries;
 
     int Count() const { return int(entries.size()); }
     int OwnableCount() const { return std::min(Count(), MaxEntries); }
-    const CoatCatalogEntry* At(int index) const { // none beyond the ends
+    const CoatCatalogEntry* At(int index) const { // null out of range
         return index >= 0 && index < Count() ? &entries[size_t(index)] : nullptr;
     }
     uint64_t DefaultOwnedMask() const;

@@ -1,4 +1,4 @@
-// Cloth in the colour of the coat that it shows.
+// Cloth in the colour of the coat on show.
 #include "engine/render/Shader.h"
 
 static const Shader s_coat("Coat", R"glsl(

@@ -89,7 +89,7 @@ void CoatShopApp::OnSelectionChanged() {
 void CoatShopApp::Build() {
     resultGroup->gameObject.SetActive(false);
     WhenClicked(checkoutButton, [this] {
-        Enable(checkoutButton, false); // until the answer is there
+        Enable(checkoutButton, false); // until the answer arrives
         Send<&CoatShopApp::CmdBuy>();
     });
     if (!Catalog()) return;
@@ -119,7 +119,7 @@ void CoatShopApp::Refresh() {
     }
     ShowTotal(*totalText, order.total, !isOwned);
     if (isOwned) totalText->text = LocalizationManager::Get("CoatShop_Owned");
-    // Whoever owns it is told where it hangs.
+    // Owners can press it too, and are told where the coat hangs.
     Enable(checkoutButton, isOwned || (order.total > 0 && playerBalance >= order.total));
 }
 

@@ -29,7 +29,7 @@ protected:
 
 private:
     const CoatCatalog* Catalog() const;
-    const CoatCatalogEntry* Selected() const; // none without a catalog
+    const CoatCatalogEntry* Selected() const; // null without a catalog
     bool HolderOwns(int coat) const;
     void ServerShowResult(std::string key);
     void OnSelectionChanged();
@@ -47,7 +47,7 @@ private:
     Sync<int> selectedCoat{this, &CoatShopApp::OnSelectionChanged};
     Sync<uint64_t> holderSteamId{this, &CoatShopApp::Changed}; // who would pay; 0: nobody
     Sync<std::string> resultText{this};
-    Sync<int> resultSeq{this, &CoatShopApp::OnResult}; // the same result may come twice
+    Sync<int> resultSeq{this, &CoatShopApp::OnResult}; // so that the same result can come twice
 
     std::vector<Ref<PackageRow>> _rows;
 };

@@ -138,7 +138,7 @@ CoatSaveData CoatWardrobeManager::GetSaveData() const {
     return data;
 }
 
-// Coats that the catalog has lost are gone; who wore one has the first coat on again.
+// Coats that are no longer in the catalog are gone; players who wore one are back in the first coat.
 void CoatWardrobeManager::LoadSaveData(const CoatSaveData& data) {
     SERVER_ONLY();
     _entries.Clear();

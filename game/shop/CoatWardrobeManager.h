@@ -1,4 +1,4 @@
-// Who owns which coats, and wears which. Shops sell them, wardrobes change them; both ask here.
+// Who owns which coats, and who wears which. Shops sell them, and wardrobes change them; both ask here.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
@@ -7,7 +7,7 @@
 
 struct CoatOwnership {
     uint64_t steamId = 0;
-    uint64_t ownedMask = 0; // what was bought, a bit for each coat
+    uint64_t ownedMask = 0; // coats that were bought, a bit for each
     int equipped = -1;      // -1: no coat
     RECORD(CoatOwnership);
 };
@@ -39,10 +39,10 @@ public:
     std::vector<int> GetOwnedIndices(uint64_t player) const;
     bool OwnsEveryCoat(uint64_t player) const;
 
-    // On the server; false when nothing changes.
+    // On the server; false if nothing changes.
     bool ServerBuy(uint64_t player, int coat);
     bool ServerEquip(uint64_t player, int coat);
-    void ServerDressNewcomers() override; // each in the free coat that fewest others in the world wear
+    void ServerDressNewcomers() override; // each in the free coat that the fewest others in the world wear
     CoatSaveData GetSaveData() const;
     void LoadSaveData(const CoatSaveData& data);
 
@@ -52,7 +52,7 @@ protected:
 
 private:
     const CoatOwnership* Find(uint64_t player) const;
-    CoatOwnership EntryOf(uint64_t player) const; // also of who has none yet
+    CoatOwnership EntryOf(uint64_t player) const; // even for players who have none yet
     void Write(CoatOwnership entry);
     void OnEntriesChanged(SyncChange change, int index, const CoatOwnership& old, const CoatOwnership& now);
 

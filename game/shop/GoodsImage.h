@@ -1,4 +1,4 @@
-// A good on a shop's screen: its picture or, where nobody can take any, its icon.
+// A good on a shop's screen: its picture or, where no picture can be taken, its icon.
 #pragma once
 
 #include "engine/objects/Component.h"

@@ -11,7 +11,7 @@
 COMPONENT_CLASS(GoodsStudio) { FIELDS(eye, resolution); }
 
 void GoodsStudio::Awake() {
-    eye->SetEnabled(false); // it draws when asked
+    eye->SetEnabled(false); // it only draws when asked
     eye->background = {0, 0, 0, 0};
 }
 
@@ -23,7 +23,7 @@ std::shared_ptr<RenderTexture> GoodsStudio::PictureOf(const GameObject& original
     return picture;
 }
 
-// Slender things lean, the others stand; all fill the picture.
+// Slender things lean, the others stand upright; all fill the picture.
 static Quaternion Pose(Vector3 size) {
     bool isTall = size.y > Max(size.x, size.z) && Min(size.x, size.z) < 0.6f * size.y;
     if (isTall || size.z > 2.2f * Max(size.x, size.y)) {

@@ -14,7 +14,7 @@ class GoodsStudio : public Component {
     COMPONENT(GoodsStudio, Component);
 
 public:
-    // Of a template. None without a graphics device.
+    // Of a template. Null without a graphics device.
     static std::shared_ptr<RenderTexture> PictureOf(const GameObject& original);
 
 protected:

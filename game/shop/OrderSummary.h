@@ -15,7 +15,7 @@ public:
     void Show(std::vector<Line> lines);
 
 private:
-    Ref<GameObject> rowPrefab; // has texts named Name and Value; copies stand beside it
+    Ref<GameObject> rowPrefab; // has texts named Name and Value; copies go beside it
     std::vector<Line> _shown;
     std::vector<Ref<GameObject>> _made;
 };

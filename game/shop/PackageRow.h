@@ -1,4 +1,4 @@
-// A line in a list of things of which one is chosen: upgrades, refills, coats.
+// A line in a list of things to choose one from: upgrades, refills, coats.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -14,7 +14,7 @@ class PackageRow : public Component {
 
 public:
     Ref<UiText> nameText, descriptionText, priceText;
-    Ref<UiImage> swatch; // coats have one
+    Ref<UiImage> swatch; // only for coats
     Ref<CanvasGroup> highlight;
     Ref<Button> button;
 

@@ -1,4 +1,4 @@
-// A shop that sells one package at a time out of a list.
+// A shop that sells one package at a time from a list.
 #pragma once
 
 #include "game/shop/CheckoutApp.h"

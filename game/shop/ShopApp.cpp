@@ -83,7 +83,7 @@ void ShopApp::CmdChangeItem(Connection& sender, int delta) {
 
 // The cart
 
-// A host may say anything; sums must hold it.
+// A host can say anything, and the sums must not overflow.
 int ShopApp::InCart(size_t slot) const { return Clamp(cart[slot], 0, 10'000'000); }
 
 int ShopApp::CountInCart(const ShopItemData& item) const {

@@ -1,5 +1,5 @@
 // The shop for tools and supplies: catalogs at the side, one good at a time, a cart. The crew at the desk fills the
-// cart together; who has the badge in the reader pays for all of it, and the dispenser drops it.
+// cart together; whoever's badge is in the reader pays for all of it, and the dispenser drops it.
 //
 //     ShopApp.cpp          choosing, and what the cart comes to
 //     ShopApp_Purchase.cpp paying for it
@@ -21,16 +21,16 @@ public:
     struct CartBreakdown { // cents
         int itemCount = 0;
         int64_t subtotalBeforeSale = 0, itemsPostSale = 0;
-        int64_t shippingRaw = 0, shipping = 0; // an order pays no more than the cap
+        int64_t shippingRaw = 0, shipping = 0; // the second with the cap on an order's shipping
         int64_t tax = 0, total = 0;
     };
     using Goods = std::vector<std::shared_ptr<ShopItemData>>;
-    CartBreakdown ComputeCartBreakdown(const Goods& more = {}) const; // with one more of each
+    CartBreakdown ComputeCartBreakdown(const Goods& more = {}) const; // with one more of each in `more`
     bool IsCatalogUnlocked(int index) const;
 
-    static void ServerDebugUnlockAllCatalogs(); // for developers; also in shops that open later
+    static void ServerDebugUnlockAllCatalogs(); // for developers; even in shops that open later
 
-    // A slot is a place in the catalogs, counted through all of them.
+    // A slot is a good's place in the catalogs, counted through all of them.
     void CmdSelectCatalog(Connection& sender, int index);
     void CmdChangeItem(Connection& sender, int delta);
     void CmdAddToCart(Connection& sender, int slot);
@@ -60,7 +60,7 @@ private:
     };
     int SlotOf(int catalog, int64_t item) const; // -1: none
     int InCart(size_t slot) const;
-    int CountInCart(const ShopItemData& item) const; // also where another catalog lists it
+    int CountInCart(const ShopItemData& item) const; // even where another catalog lists it
     const Slot* ShownSlot() const;
 
     void ServerDropGoods(GameObject& original, int count);
@@ -81,7 +81,7 @@ private:
     float spawnSpread = 0.3f, taxPercent = 8;
     int shippingCap = 2000, cartItemsPerPage = 4;
     Ref<ShopItemCard> card;
-    Ref<ShopCatalogRow> catalogPrefab; // copies of these two stand beside them
+    Ref<ShopCatalogRow> catalogPrefab; // copies of these two go beside them
     Ref<CartRowView> cartItemPrefab;
     Ref<OrderSummary> summary;
     Ref<Button> viewCartButton, backToShopButton, cartPrevPageButton, cartNextPageButton;
@@ -94,7 +94,7 @@ private:
     Sync<bool> forceUnlockAllCatalogs{this, &ShopApp::Changed};
     SyncList<int> cart{this, &ShopApp::Changed}; // how many of each slot
 
-    std::vector<Slot> _slots; // of all catalogs, in their order
+    std::vector<Slot> _slots; // of all catalogs, in order
     std::vector<Ref<ShopCatalogRow>> _catalogRows;
     std::map<int, Ref<CartRowView>> _lines; // by slot
     int _shownCount = 0;

@@ -1,4 +1,4 @@
-// What becomes of a cart that somebody pays for. All of it happens in one step, so that no other shop comes between.
+// What happens to a cart when it is paid for. It all happens in one step, so that no other shop can get in between.
 #include "engine/math/Random.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"

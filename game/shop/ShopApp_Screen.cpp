@@ -31,7 +31,7 @@ void ShopApp::Build() {
     WhenClicked(cartNextPageButton, [this] { Send<&ShopApp::CmdChangeCartPage>(1); });
 }
 
-// What changed since
+// What has changed since
 
 void ShopApp::OnCatalogChanged(int before, int now) {
     Changed();
@@ -118,7 +118,7 @@ void ShopApp::ShowCart(const CartBreakdown& order) {
         if (!stays) line->second->Leave();
         line = stays ? std::next(line) : _lines.erase(line);
     }
-    size_t place = 1; // behind their original
+    size_t place = 1; // after their original
     for (int slot : onPage) {
         Ref<CartRowView>& row = _lines[slot];
         if (!row) {

@@ -1,4 +1,4 @@
-// Buying things at the shop's computer. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+// Buying things at the shop's computer. EGGSHIFT_PICTURES=FOLDER keeps the pictures there.
 #include "game/shop/ShopApp.h"
 
 #include "engine/math/Random.h"
@@ -28,7 +28,7 @@
 
 #include <doctest/doctest.h>
 
-// The place of a good in the shop's catalogs; of its second one, if it has two.
+// A good's slot in the shop; `times` skips that many catalogs that also list it.
 static int SlotOf(PlayingMember& member, const std::string& item, int times = 0) {
     return member.Do([&] {
         int slot = 0;
@@ -61,7 +61,7 @@ TEST_CASE("a player sits down, buys a pickaxe, and it drops from the dispenser" 
     desk.Click(guest, "ViewCart");
     crew.Run(0.5);
     TakePicture(crew, guest, "cart");
-    desk.Click(guest, "Pay"); // $26.59, and there are only 20
+    desk.Click(guest, "Pay"); // $26.59, and the balance is only $20
     CHECK(balance() == 2000);
 
     host.Do([&] { FinanceManager::Credit(guest.Player()->steamId, 10000, "", "Reason_Deposit_Payout"); });
@@ -81,7 +81,7 @@ TEST_CASE("a player sits down, buys a pickaxe, and it drops from the dispenser" 
     desk.Click(guest, "Ok");
     desk.Click(guest, "AddToCart");
 
-    // Who comes later finds the cart as it is.
+    // Players who join later find the cart as it is.
     PlayingMember& late = crew.Join();
     crew.RunUntil([&] { return late.InWorld(); }, 30);
     crew.Run(0.5);
@@ -93,7 +93,7 @@ TEST_CASE("two shops share one stock, and take money only for what they hand out
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
-    // Three hammers are left; two catalogs have them.
+    // Three hammers are left, and two catalogs list them.
     for (PlayingMember* member : {&host, &guest})
         member->Do([] { Assets::Load<ShopItemData>("Shop Items/Hammer")->maxPurchases = 3; });
     const int Hammer = SlotOf(host, "Hammer"), SameHammer = SlotOf(host, "Hammer", 1);
@@ -141,14 +141,14 @@ TEST_CASE("two shops share one stock, and take money only for what they hand out
     CHECK(inCart(hosts, host) == 3);
     CHECK(inCart(guests, guest) == 3);
 
-    // Both pay at once: the host is nearer.
+    // Both pay at once, and the host is nearer.
     host.Do([&] { hosts.Send<&ShopApp::CmdStartCheckout>(false); });
     guest.Do([&] { guests.Send<&ShopApp::CmdStartCheckout>(false); });
     crew.Run(1);
     TakePicture(crew, guest, "sold-out");
     CHECK(host.Player()->balanceCents == 10000 - 3 * 999 - 900 - 240);
     CHECK(guest.Player()->balanceCents == 10000);
-    CHECK(inCart(guests, guest) == 3); // and can be put right
+    CHECK(inCart(guests, guest) == 3); // and can still be corrected
     guest.Do([&] {
         guests.Send<&ShopApp::CmdNavigate>(ShopApp::Screen::Cart);
         guests.Send<&ShopApp::CmdRemoveCartLine>(Hammer);
@@ -173,13 +173,13 @@ TEST_CASE("a puzzle makes a purchase cheaper, if badge and money are still there
     ShopApp& shop = *desk.Open<ShopApp>("Prefabs/Shop/ItemShop");
     desk.SignIn(guest);
     desk.SitDown(guest);
-    const int Shovel = SlotOf(host, "Shovel"); // $19.19, all in all
+    const int Shovel = SlotOf(host, "Shovel"); // $19.19 in total
     auto order = [&] {
         guest.Do([&] {
             auto* app = desk.On<ShopApp>(guest);
             app->Send<&ShopApp::CmdNavigate>(ShopApp::Screen::Cart);
             app->Send<&ShopApp::CmdStartCheckout>(true);
-            app->Send<&ShopApp::CmdRemoveCartLine>(Shovel); // it is too late for that
+            app->Send<&ShopApp::CmdRemoveCartLine>(Shovel); // too late for that
         });
         crew.Run(1);
         auto* puzzle = desk.On<EfficiencyDisplayApp>(host);
@@ -206,7 +206,7 @@ TEST_CASE("a puzzle makes a purchase cheaper, if badge and money are still there
     CHECK(guest.Player()->balanceCents == 2000 - 1536);
     CHECK(host.Do([&] { return shop.ComputeCartBreakdown().itemCount; }) == 0);
 
-    // Whose line breaks over a puzzle pays nothing, and the next one finds a desk that works.
+    // A buyer who loses the connection during a puzzle pays nothing, and the next one finds a working desk.
     uint64_t buyer = guest.Player()->steamId;
     host.Do([&] { FinanceManager::Credit(buyer, 1536, "", "Reason_Deposit_Payout"); });
     guest.Do([&] { desk.On<ShopApp>(guest)->Send<&ShopApp::CmdAddToCart>(Shovel); });
@@ -237,7 +237,7 @@ TEST_CASE("refills and coats are paid once" * doctest::test_suite("desks")) {
     auto isLocked = [&] { return guest.Do([&] { return refills.Station(guest).GetBadgeReader()->Locked; }); };
     crew.Run(0.2);
     CHECK(isLocked());
-    host.Do([] { // the crew's own, which cost nothing
+    host.Do([] { // the crew's own toolbox, which cost nothing
         const Transform& machine = GameObject::Find<ToolboxRefillMachine>()->transform;
         GameObject::Find<Toolbox>()->transform.SetPosition(machine.ToWorldPoint({0, 0.3f, 0.66f}));
     });
@@ -319,7 +319,7 @@ TEST_CASE("upgrades of the scanner cost more each time, until there are no more"
     });
 }
 
-TEST_CASE("no player crashes on goods and levels that a host made up" * doctest::test_suite("desks")) {
+TEST_CASE("no player crashes on goods and levels that a host has made up" * doctest::test_suite("desks")) {
     PlayerCrew crew(2);
     PlayingMember& guest = crew[1];
     crew.Run(0.5);

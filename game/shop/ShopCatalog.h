@@ -1,11 +1,11 @@
-// One page of the shop: content/Shop Catalogs. Work orders open those that are not there from the first day, and
-// know them by their files' names.
+// One page of the shop: content/Shop Catalogs. Work orders open those that aren't there from the first day, and refer
+// to them by their file names.
 #pragma once
 
 #include "game/player/items/ShopItemData.h"
 
 struct ShopCatalog {
-    std::string name;        // of its file
+    std::string name;        // its file's
     std::string catalogName; // the key of a text
     bool unlockedFromStart = false;
     std::vector<std::shared_ptr<ShopItemData>> items;

@@ -26,7 +26,7 @@ COMPONENT_CLASS(ShopDispenser) {
     RPC(RpcStopConveyor);
 }
 
-// The night saves the world: what was paid for is in it.
+// The night saves the world, including everything that was paid for.
 static NightHook s_night(NightStep::CloseDay, "ShopDispenser", [] {
     for (ShopDispenser* dispenser : GameObject::FindAll<ShopDispenser>()) dispenser->ServerDropAll();
 });
@@ -117,7 +117,7 @@ void ShopDispenser::SpawnNext() {
     NetworkServer::Spawn(object);
 }
 
-// What is seen and heard
+// Picture and sound
 
 void ShopDispenser::OnClientStart() {
     for (Leaf& leaf : _leaves) Turn(leaf, _isOpen ? leaf.openAngle : 0);

@@ -1,5 +1,5 @@
-// Drops what was paid for, and gifts: a bulb charges, two doors swing open, and all that waits falls out, one after
-// the other.
+// Drops goods that were paid for, and gifts: a bulb charges, two doors swing open, and everything that waits falls out,
+// one thing after another.
 //
 //     dispenser->ServerDispense(*item.spawnPrefab);
 #pragma once
@@ -21,11 +21,11 @@ class ShopDispenser : public NetworkComponent {
     COMPONENT(ShopDispenser, NetworkComponent);
 
 public:
-    // On the server. `configure` sees the new object before the others do; with `guide` players are led there.
+    // On the server. `configure` gets the new object before the others see it; `guide` leads players there.
     void ServerDispense(GameObject* original, std::function<void(GameObject&)> configure = {},
                         bool guide = false);
     void ServerLeadHere(); // with a mark, and an open door even if no order has opened it yet
-    void ServerDropAll();  // at once, what still waits
+    void ServerDropAll();  // everything still waiting, at once
 
 protected:
     void Awake() override;
@@ -42,7 +42,7 @@ private:
         Ref<GameObject> door;
         float openAngle;
         Quaternion closed;
-        float angle = 0; // on its way there, or there
+        float angle = 0; // on its way there, or already there
         Tween swing = {};
     };
 
@@ -64,11 +64,11 @@ private:
     Ref<GameObject> _leftDoor, _rightDoor;
     float _openDuration = 0.35f, _closeDuration = 0.45f;
     Ease _openEase = Ease::OutBack, _closeEase = Ease::InOutQuad;
-    Ref<GameObject> _spawnPoint;                   // none: the dispenser itself
-    float _spawnSpread = 0.05f, _pushSpeed = 2.4f; // metres; m/s, out of the hatch: its doors close soon
+    Ref<GameObject> _spawnPoint;                   // null: the dispenser itself
+    float _spawnSpread = 0.05f, _pushSpeed = 2.4f; // metres; m/s, out of the hatch before its doors close
     bool _randomizeRotation = true;
     Ref<WaypointTarget> waypoint;
-    std::string doorId; // of the shutter on the way; empty: there is none
+    std::string doorId; // of the shutter on the way; empty: there isn't one
     float _chargeDuration = 1, _openHoldBeforeDrop = 0.15f, _interItemDelay = 0.35f;
     float _holdBeforeClose = 0.5f, _resetDuration = 0.3f;
     Ref<MeshRenderer> _bulbRenderer;
@@ -76,12 +76,12 @@ private:
     Sound _openSound, _closeSound, _conveyorLoopSound;
     float _conveyorStartDelay = 0, _conveyorTailDuration = 2;
 
-    Sync<bool> _isOpen{this}, _bulbFull{this}, _leadsHere{this}; // for those who join meanwhile
+    Sync<bool> _isOpen{this}, _bulbFull{this}, _leadsHere{this}; // for joiners
 
     std::deque<PendingItem> _pending;
     RoutineHandle _routine;
     Tween _conveyorStart, _leadEnd;
-    bool _guided = false; // in this run
+    bool _guided = false; // since the dispenser last started
 
     std::array<Leaf, 2> _leaves{{{.openAngle = 115}, {.openAngle = -115}}};
     SoundHandle _conveyorLoop;

@@ -1,4 +1,4 @@
-// The good that the shop shows at the moment.
+// The good that the shop is showing.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -16,19 +16,19 @@ class ShopItemCard : public Component {
 
 public:
     struct Offer {
-        const ShopItemData* item = nullptr; // none: an empty page
+        const ShopItemData* item = nullptr; // null: an empty page
         int price = 0;                      // today
-        int onTop = 0;                      // for delivery and tax, with what is in the cart
+        int onTop = 0;                      // for delivery and tax, given what is in the cart
         int discountPercent = 0;
-        int stock = -1; // below 0: without end
+        int stock = -1; // below 0: unlimited
         int inCart = 0; // of it
     };
     void Show(const Offer& offer);
-    void SlideIn(float direction); // another good takes the place of the last one
+    void SlideIn(float direction); // another good takes the place of the previous one
     void SqueezeButton();
 
     Ref<Button> addToCartButton, prevItemButton, nextItemButton;
-    bool isInUse = false; // somebody looks closely
+    bool isInUse = false; // somebody is looking closely
 
 protected:
     void Awake() override;
@@ -41,7 +41,7 @@ private:
     Ref<CanvasGroup> group;
     Ref<UiText> nameText, taglineText, footnoteText, priceText, onTopText, originalPriceText, saleText,
         stockText;
-    Ref<GameObject> saleBadge, highlight, featurePrefab; // features stand beside their original
+    Ref<GameObject> saleBadge, highlight, featurePrefab; // copies of featurePrefab go beside it
     Ref<GoodsImage> image;
     float navDuration = 0.18f, navOffset = 40;
 

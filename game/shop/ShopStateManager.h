@@ -1,4 +1,4 @@
-// What the shop offers today, the same at every desk: who sells what cheaper, and how much is left. The server
+// What the shop offers today, the same at every desk: which goods are cheaper, and how many are left. The server
 // decides; nights bring new sales and fill up the stocks.
 #pragma once
 
@@ -33,14 +33,14 @@ public:
     static ShopStateManager* Instance();
 
     // On any peer.
-    Event<> OnStateChanged; // of anything below
+    Event<> OnStateChanged; // when anything below changes
     static bool IsCatalogUnlocked(const ShopCatalog& catalog);
     bool IsItemUnlocked(const ShopItemData& item) const; // some open catalog has it
     bool HasShoppedCatalog(const ShopCatalog& catalog) const;
-    bool IsCatalogNew(const ShopCatalog& catalog) const; // an order has opened it; nobody has bought there
+    bool IsCatalogNew(const ShopCatalog& catalog) const; // opened by an order, and nobody has bought there
     int GetDiscountPercent(const ShopItemData& item) const;
     int GetDiscountedPrice(const ShopItemData& item) const;
-    int GetRemainingStock(const ShopItemData& item) const; // -1: as many as one likes
+    int GetRemainingStock(const ShopItemData& item) const; // -1: unlimited
     bool ToolboxBought() const { return _toolboxBought; }
 
     // On the server.
@@ -48,7 +48,7 @@ public:
     void ServerMarkCatalogShopped(const ShopCatalog& catalog);
     void ServerMarkToolboxBought();
     void ServerOnDayAdvanced();
-    void ServerRestock(); // also what nights leave as it is
+    void ServerRestock(); // even what nights don't refill
 
     ShopStateSaveData GetSaveData() const;
     void LoadSaveData(const ShopStateSaveData& data);
@@ -63,10 +63,10 @@ private:
     void RollSales();
     void RebuildStocks(bool full);
 
-    std::vector<std::shared_ptr<ShopCatalog>> _catalogs; // set in the scene; empty: all there are
+    std::vector<std::shared_ptr<ShopCatalog>> _catalogs; // set in the scene; empty: all that exist
 
     SyncList<ShopSaleEntry> _sales{this, &ShopStateManager::RaiseStateChanged};
-    SyncList<ShopStockEntry> _stocks{this, &ShopStateManager::RaiseStateChanged}; // of what is limited
+    SyncList<ShopStockEntry> _stocks{this, &ShopStateManager::RaiseStateChanged}; // of limited goods
     SyncList<std::string> _shoppedCatalogs{this, &ShopStateManager::RaiseStateChanged};
     Sync<bool> _toolboxBought{this, &ShopStateManager::RaiseStateChanged};
 };

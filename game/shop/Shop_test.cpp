@@ -1,4 +1,4 @@
-// What the shop keeps, drops, refills and dresses people in.
+// The shop's stock and dispenser, refills, and coats.
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
@@ -23,8 +23,8 @@
 
 #include <doctest/doctest.h>
 
-// In a sale, by the hundred, and with a puzzle solved: shipping is as good as free then.
-TEST_CASE("nobody lives from buying things for the shredder") {
+// In a sale, by the hundred, and with a puzzle solved: then shipping is as good as free.
+TEST_CASE("nobody can live off buying things for the shredder") {
     constexpr int BestSale = 75, Tax = 8;
     PlayerCrew crew(1);
     crew.Host().Do([] {
@@ -63,10 +63,10 @@ TEST_CASE("nights roll sales and fill up stocks, and a save keeps both") {
         CHECK(shop(guest).GetRemainingStock(endless) == -1);
         CHECK(shop(guest).GetDiscountedPrice(daily) == 1500);
         CHECK(shop(guest).GetDiscountedPrice(lasting) == 1);
-        CHECK(shop(guest).ToolboxBought()); // as in saves from before that was known
+        CHECK(shop(guest).ToolboxBought()); // as in saves from before that was recorded
     });
 
-    // A work order opens the third catalog; until then nothing in it gets cheaper.
+    // A work order opens the third catalog; until then nothing in it goes on sale.
     ShopCatalog tools{.name = "Tools", .unlockedFromStart = true}, scaffolding{.name = "Scaffolding"};
     CHECK_FALSE(guest.Do([&] { return ShopStateManager::IsCatalogUnlocked(scaffolding); }));
     host.Do([&] {
@@ -88,7 +88,7 @@ TEST_CASE("nights roll sales and fill up stocks, and a save keeps both") {
     });
 }
 
-TEST_CASE("the dispenser drops all that waits in one go, on every peer") {
+TEST_CASE("the dispenser drops everything that waits in one go, on every peer") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     auto& machine = host.Do([]() -> ShopDispenser& { return *GameObject::Find<ShopDispenser>(); });
@@ -108,13 +108,13 @@ TEST_CASE("the dispenser drops all that waits in one go, on every peer") {
     crew.Run(0.9);
     CHECK(countPickaxes(guest) == before + 3);
 
-    // While the doors close, another order comes: they open again.
+    // Another order comes while the doors close, and they open again.
     crew.Run(0.4);
     host.Do([&] { machine.ServerDispense(Assets::LoadTemplate("Prefabs/Tools/Pickaxe")); });
     crew.Run(3);
     CHECK(countPickaxes(guest) == before + 4);
 
-    // However much it is, nothing is shut in.
+    // However much comes out, nothing gets shut in.
     std::vector<GameObject*> sticks;
     host.Do([&] {
         for (int i = 0; i < 10; ++i)
@@ -138,7 +138,7 @@ TEST_CASE("the dispenser drops all that waits in one go, on every peer") {
     CHECK(countPickaxes(host) == before + 6);
 }
 
-TEST_CASE("a refill reaches what stands in the machine at each step") {
+TEST_CASE("a refill reaches whatever is in the machine at each step") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     auto& machine =
@@ -171,7 +171,7 @@ TEST_CASE("a refill reaches what stands in the machine at each step") {
     CHECK_FALSE(machine.IsRunning());
 }
 
-TEST_CASE("who wants pieces reads before paying whether a toolbox stands in the machine") {
+TEST_CASE("buyers of pieces read before they pay whether there is a toolbox in the machine") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     host.Do([] { ShopStateManager::Instance()->ServerMarkToolboxBought(); });
@@ -195,7 +195,7 @@ TEST_CASE("who wants pieces reads before paying whether a toolbox stands in the 
         host.Body()->gameObject.Get<NetworkItemSync>()->ServerGiveItem(box.Get<Toolbox>());
     });
     crew.Run(1);
-    host.Tap(Key::E); // stands it there
+    host.Tap(Key::E); // puts it there
     crew.Run(1.5);
     CHECK(!warns());
 }
@@ -229,8 +229,7 @@ TEST_CASE("a wardrobe dresses its owner, and nobody else") {
         return seenBy.Do([&] { return CoatColors::Of(guest.Player()->steamId); });
     };
     const Color first = coat(host);
-    CHECK(first !=
-          host.Do([&] { return CoatColors::Of(host.Player()->steamId); })); // one tells friends apart
+    CHECK(first != host.Do([&] { return CoatColors::Of(host.Player()->steamId); })); // to tell friends apart
     // From the room's middle its owner presses the right button, and takes the coat.
     auto use = [&](PlayingMember& who, Vector3 onWardrobe) {
         Wardrobe& wardrobe = wardrobeOf(who, 1);
@@ -242,7 +241,7 @@ TEST_CASE("a wardrobe dresses its owner, and nobody else") {
     const Vector3 nextButton{0.37f, 1.6f, 0.64f}, hungCoat{-0.25f, 1.3f, 0.3f};
     use(host, nextButton);
     use(host, hungCoat);
-    use(guest, hungCoat); // it is the one that the guest has on
+    use(guest, hungCoat); // the guest is already wearing this one
     CHECK(coat(host) == first);
     use(guest, nextButton);
     TakePicture(crew, guest, "wardrobe");
@@ -251,10 +250,10 @@ TEST_CASE("a wardrobe dresses its owner, and nobody else") {
     CHECK(coat(guest) == coat(host));
     Transform& hung = *wardrobeOf(guest, 1).transform.FindChild("Rail/Swap");
     CHECK(guest.Do([&] { return Angle(hung.LocalRotation(), Quaternion()); }) <
-          1); // with its front to the room
+          1); // with its front facing the room
     TakePicture(crew, guest, "wardrobe-after");
 
-    // The next coat costs money, so the ring has four; saves know coats by their ids.
+    // The next coat costs money, so the ring has four; saves identify coats by their ids.
     host.Do([&] {
         auto* coats = CoatWardrobeManager::Instance();
         uint64_t id = guest.Player()->steamId;
@@ -264,7 +263,7 @@ TEST_CASE("a wardrobe dresses its owner, and nobody else") {
         CHECK_FALSE(coats->ServerBuy(id, 4));
         CHECK_FALSE(coats->ServerBuy(id, 64));
     });
-    use(guest, hungCoat); // it hangs there already
+    use(guest, hungCoat); // it is already hanging there
     host.Do([&] {
         auto* coats = CoatWardrobeManager::Instance();
         uint64_t id = guest.Player()->steamId;

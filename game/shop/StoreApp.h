@@ -1,5 +1,6 @@
-// What all shops on computers have in common: who is signed in at the desk's badge reader pays, who sits there presses
-// the buttons. The server decides, and every peer draws the same screen from what the server says.
+// What all shops on computers have in common: whoever is signed in at the desk's badge reader pays, and whoever is
+// sitting there presses the buttons. The server decides, and every peer draws the same screen from what the server
+// says.
 #pragma once
 
 #include "game/computer/ComputerApp.h"
@@ -14,21 +15,21 @@ class StoreApp : public ComputerApp {
 
 protected:
     virtual void Build() {}     // on every peer, once
-    virtual void Refresh() = 0; // what is shown; in the frame after something changed
+    virtual void Refresh() = 0; // what is shown; called in the frame after a change
     void Changed() { _isCurrent = false; }
 
     bool HasBadge() const;
-    PlayerController* Buyer() const; // none without a badge
+    PlayerController* Buyer() const; // null without a badge
 
     // On the server.
     static int BalanceOf(const PlayerController& buyer);
     void ServerRefreshBalance();
-    // Takes the money and says so on the reader; false when the buyer hasn't enough.
+    // Takes the money and says so on the reader; false if the buyer doesn't have enough.
     bool ServerCharge(const PlayerController& buyer, int cents, const char* reason, const char* kind);
 
     // For the screen.
     static void Enable(const Ref<Button>& button, bool enabled);
-    void ShowTotal(UiText& text, int64_t cents, bool isOwed = true) const; // red when there isn't enough
+    void ShowTotal(UiText& text, int64_t cents, bool isOwed = true) const; // red if there isn't enough
     std::vector<Ref<PackageRow>> MakeRows(int count, std::function<void(int)> choose);
 
     void OnServerStart() override;
@@ -36,7 +37,7 @@ protected:
     void LateUpdate() override;
     void OnBadgeStateChanged(bool inserted) override;
     void OnLanguageChanged() override { Changed(); }
-    bool IsShown() const { return _isShown; } // what changes from now on moves and is heard
+    bool IsShown() const { return _isShown; } // from now on, changes are animated and heard
 
     // Set by the template.
     Sound selectSound, purchaseSuccessSound, purchaseFailSound;
@@ -45,7 +46,7 @@ protected:
     Sync<int> playerBalance{this, &StoreApp::Changed};
 
 private:
-    Ref<PackageRow> rowPrefab; // its copies stand beside it
+    Ref<PackageRow> rowPrefab; // its copies go beside it
     Ref<UiText> buyerText, balanceText;
     bool _isBuilt = false, _isShown = false, _isCurrent = false;
 };

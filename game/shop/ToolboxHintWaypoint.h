@@ -1,4 +1,4 @@
-// Leads a player whose toolbox is empty for the first time to the machine that refills it.
+// Leads players whose toolbox is empty for the first time to the machine that refills it.
 #pragma once
 
 #include "game/player/items/HintWaypoint.h"

@@ -17,7 +17,7 @@ COMPONENT_CLASS(ToolboxRefillMachine) {
     RPC(RpcStartBulb);
 }
 
-// Who stands in it
+// The toolboxes in it
 
 void ToolboxRefillMachine::OnEnable() {
     if (!toolboxTrigger) return;
@@ -44,7 +44,7 @@ std::vector<Toolbox*> ToolboxRefillMachine::Toolboxes() const {
 
 // Filling them
 
-// The night saves the world: what was paid for is in it.
+// The night saves the world, including everything that was paid for.
 static NightHook s_night(NightStep::CloseDay, "ToolboxRefillMachine", [] {
     for (auto* machine : GameObject::FindAll<ToolboxRefillMachine>()) machine->ServerPour(INT32_MAX);
 });
@@ -75,7 +75,7 @@ Routine ToolboxRefillMachine::Fill(int pieces) {
     }
 }
 
-// What is seen and heard
+// Picture and sound
 
 void ToolboxRefillMachine::OnRunningChanged() {
     if (refillParticles) _running ? refillParticles->Play() : refillParticles->Stop();

@@ -1,4 +1,4 @@
-// Puts new pieces into all toolboxes that stand in it, one at a time. The toolbox shop starts it.
+// Puts new pieces into all toolboxes in it, one at a time. The toolbox shop starts it.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
@@ -18,8 +18,8 @@ class ToolboxRefillMachine : public NetworkComponent {
 public:
     bool HasToolbox() const { return !Toolboxes().empty(); }
     bool IsRunning() const { return _running; }
-    bool ServerStartRefill(int pieces); // for each toolbox; false while it runs
-    void ServerPour(int pieces);        // of those that are still to come, at once
+    bool ServerStartRefill(int pieces); // for each toolbox; false while it is running
+    void ServerPour(int pieces);        // as many of the pieces still to come, at once
 
 protected:
     void OnEnable() override;

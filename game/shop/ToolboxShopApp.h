@@ -1,5 +1,5 @@
-// Sells pieces of scaffold to those whose toolbox is empty; the machine beside the desk puts them in. It opens when
-// the crew has bought a toolbox, or puts one there.
+// Sells pieces of scaffold for empty toolboxes; the machine beside the desk puts them in. The shop opens when the crew
+// has bought a toolbox, or puts one there.
 #pragma once
 
 #include "game/shop/PackageShopApp.h"

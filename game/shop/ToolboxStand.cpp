@@ -10,7 +10,7 @@ bool ToolboxStand::CanInteract(PlayerItemHolder& holder) {
     return dynamic_cast<const Toolbox*>(holder.CurrentItem()) != nullptr;
 }
 
-// Where one looks, beside those of friends.
+// Where the holder is looking, beside the toolboxes of others.
 void ToolboxStand::Interact(PlayerItemHolder& holder) {
     float aside = place->transform.ToLocalPoint(holder.LooksAt()).x;
     holder.PutDown(place->transform.ToWorldPoint({Clamp(aside, -width / 2, width / 2), 0, 0}));

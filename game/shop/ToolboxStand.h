@@ -1,4 +1,4 @@
-// Lets whoever holds a toolbox stand it under the refill machine's funnel by using the machine.
+// Lets whoever holds a toolbox put it under the refill machine's funnel by using the machine.
 #pragma once
 
 #include "game/player/Interactable.h"
@@ -13,5 +13,5 @@ public:
 
 private:
     Ref<GameObject> place; // its middle
-    float width = 1;       // in which there is room for several
+    float width = 1;       // with room for several
 };

@@ -75,7 +75,7 @@ void Wardrobe::OnServerStart() {
     ServerShowWorn();
 }
 
-// Who moves in finds the coat that they wear.
+// New occupants find the coat that they are wearing.
 void Wardrobe::Update() {
     if (IsServer() && _lastOwner != OwnerSteamId()) ServerShowWorn();
 }
@@ -87,7 +87,7 @@ void Wardrobe::ServerShowWorn() {
     _coatsOwned = coats ? coats->GetOwnedMask(_lastOwner) : 0;
 }
 
-// Who comes for a new coat finds it on the hanger.
+// Owners who come for a new coat find it on the hanger.
 void Wardrobe::ServerShowBought() {
     const auto* coats = CoatWardrobeManager::Instance();
     const uint64_t bought =
@@ -117,7 +117,7 @@ void Wardrobe::CmdEquip(Connection& sender) {
         Send<&Wardrobe::RpcEquipBump>();
 }
 
-// What is seen and heard
+// Picture and sound
 
 void Wardrobe::OnPreviewChanged() {
     _colourDelay.Cancel();

@@ -1,5 +1,5 @@
-// The wardrobe in each crew member's room: two buttons go through the coats that its owner has, and who takes the
-// one on the hanger wears it. Nobody else's hands are of any use here.
+// The wardrobe in each crew member's room: two buttons go through its owner's coats, and taking the one on the hanger
+// puts it on. It works only for its owner.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
@@ -19,7 +19,7 @@ public:
     int PlayerIndex() const { return _playerIndex; }
     bool IsAssignedPlayer(const PlayerItemHolder& holder) const;
     bool CanEquip(const PlayerItemHolder& holder) const;
-    bool ShowsWorn() const; // the coat that its owner wears
+    bool ShowsWorn() const; // the hanger has the coat that its owner is wearing
     void RequestEquip() { Send<&Wardrobe::CmdEquip>(); }
 
 protected:
@@ -41,7 +41,7 @@ private:
     void PlayAtHanger(const Sound& sound) const;
     void PunchHanger();
 
-    int _playerIndex = -1;   // whose room it stands in
+    int _playerIndex = -1;                    // whose room it is in
     uint64_t _lastOwner = 0, _coatsOwned = 0; // on the server
 
     // Set by the template.

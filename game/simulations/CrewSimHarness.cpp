@@ -163,7 +163,7 @@ void CrewSimHarness::FollowDay() {
 
 void CrewSimHarness::KeepBots() {
     constexpr double SetupInterval = 30;
-    constexpr int MostRepairs = 64; // so many strokes finish any repair
+    constexpr int MostRepairs = 64; // enough strokes to finish any repair
     if (Time::Now() >= _nextBotSetupAt && BotFleetManager::Instance()) {
         _nextBotSetupAt = Time::Now() + SetupInterval;
         BuyAndTeachBots();
@@ -184,7 +184,7 @@ void CrewSimHarness::KeepBots() {
 }
 
 void CrewSimHarness::BuyAndTeachBots() {
-    auto sellsBots = [](const GarageTerminal& terminal) { // or opens the shutter that they stand behind
+    auto sellsBots = [](const GarageTerminal& terminal) { // or opens the shutter in front of them
         return BotFleetManager::TryGetBotType(terminal) || terminal.TerminalId() == "garage";
     };
     for (GarageTerminal* terminal : GameObject::FindAll<GarageTerminal>())

@@ -1,13 +1,14 @@
-// Plays a whole crew without players, on the host, to see over many days whether agitation, events, puzzles and robots
-// stay interesting. "crewsim" starts it, "crewstop" ends it; build/dev/tools/balance lets it live for days in a minute.
+// Simulates a whole crew without players, on the host, to see whether agitation, events, puzzles and robots stay
+// interesting over many days. "crewsim" starts it, "crewstop" ends it; build/dev/tools/balance runs days of it in a
+// minute.
 //
 // It opens the lobby in the morning and confirms the results at night. Its diggers swing at the egg as players would,
-// until the egg warns them off; now and then one of them solves the calming station's puzzle. Robots are bought,
-// taught and repaired, and pipes patched. What happens becomes a table in the folder CrewSim, beside the saves.
+// until the egg warns them off; now and then one of them solves the calming station's puzzle. Robots are bought, taught
+// and repaired, and pipes patched. A log of events goes into a table in the folder CrewSim, beside the saves.
 //
 //     CrewSimHarness.cpp          a run, its days, robots and puzzles
 //     CrewSimHarness_Digging.cpp  the diggers
-//     CrewSimHarness_Table.cpp    what is written down
+//     CrewSimHarness_Table.cpp    the table of what happened
 #pragma once
 
 #include "engine/math/Random.h"
@@ -44,17 +45,17 @@ public:
         bool doesPuzzles = true;
         float digRatePerMinute = 46; // swings
         float diggingShare = 0.3f;   // of its time
-        float burstMinutes = 1.5f;   // of digging, then it rests
+        float burstMinutes = 1.5f;   // of digging before a rest
         RECORD(Digger);
 
-        // Its place at the egg: where it swings from, the way inward, and the point of the surface.
+        // Its place at the egg: where it swings from, the direction inward, and the point on the surface
         bool hasSite = false, digging = false;
         Vector3 eye, axis, siteSurface;
-        float deepest = 0; // the least distance from the egg's middle that it has dug to
+        float deepest = 0; // the closest it has dug to the egg's middle
         float swingDebt = 0;
         double siteStartedAt = 0, busyUntil = 0, phaseUntil = 0, lastHotSwingAt = 0;
         int swings = 0, moves = 0;
-        int failedSwings = 0, hotSwings = 0, stalledSwings = 0, noHeatSwings = 0; // one after the other
+        int failedSwings = 0, hotSwings = 0, stalledSwings = 0, noHeatSwings = 0; // in a row
         std::string lastHit;
     };
 
@@ -78,7 +79,7 @@ protected:
     void OnDisable() override { Stop(); }
 
 private:
-    bool HasAll() const; // of what the scene must name
+    bool HasAll() const; // everything that the scene must set
     void Step();
 
     void FollowDay();
@@ -93,11 +94,11 @@ private:
     void FindSite(Digger& digger, const std::string& reason);
     Vector3 Aim(const Digger& digger);
     bool FindHit(const Digger& digger, Vector3 way, RaycastHit& hit) const;
-    bool Swing(Digger& digger); // true when the egg felt it, or when the digger has given its place up
+    bool Swing(Digger& digger); // true if the egg felt it, or if the digger has given up its place
     void Fail(Digger& digger, const std::string& reason);
     bool IsStalled(Digger& digger, float fromMiddle) const;
     void HeedHeat(Digger& digger, Vector3 place);
-    enum class Effect { None, Cool, Heat }; // whether the egg minds
+    enum class Effect { None, Cool, Heat }; // how the egg reacts
     Effect Work(const RaycastHit& hit, std::string& told);
     bool Dig(const RaycastHit& hit);
 
@@ -106,7 +107,7 @@ private:
     void Write(const char* kind, const std::string& detail);
     void Sample();
 
-    // Set in the scene.
+    // Set in the scene
     Ref<EggShellSync> _shellSync;
     Ref<EggShellManager> _shell;
     Ref<EggTerrainSync> _terrainSync;
@@ -136,14 +137,14 @@ private:
     Random _random{1};
     float _prevTimeScale = 1;
     Counts _counts;
-    Ref<TipTriggers> _tips; // which tell players, too, when to dig elsewhere
+    Ref<TipTriggers> _tips; // tells players, too, when to dig elsewhere
 
     bool _puzzleSeen = false;
     double _solveAt = -1; // -1: nobody will
     Digger* _solver = nullptr;
     std::map<BotBreakdown*, double> _brokenSince;
     double _nextBotSetupAt = 0, _nextReadyAt = 0;
-    double _dryUntil = 0; // no pipe leaked up to then
+    double _dryUntil = 0; // no pipe leaked until then
 
     std::optional<std::ofstream> _csv;
     float _nextSampleClock = -1, _lastSampleClock = 1e30f;

@@ -1,5 +1,5 @@
-// How a digger works at the egg: it stands at a place of the surface, looks inward, and swings at whatever lies within
-// a cone there. It follows its hole until that leads nowhere, or until the egg minds.
+// How a digger works at the egg: it stands at a place on the surface, looks inward, and swings at whatever is within a
+// cone there. It follows its hole until that leads nowhere, or until the egg reacts.
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
@@ -46,7 +46,7 @@ void CrewSimHarness::Tick(Digger& digger) {
     }
 }
 
-// Where
+// Choosing a place
 
 void CrewSimHarness::FindSite(Digger& digger, const std::string& reason) {
     constexpr int MostDraws = 100;
@@ -100,7 +100,7 @@ bool CrewSimHarness::Swing(Digger& digger) {
     ++digger.swings;
     RaycastHit hit;
     if (!FindHit(digger, Aim(digger), hit)) return Fail(digger, "nothing to hit"), false;
-    std::string struck = hit.collider->gameObject.name; // which may be gone afterwards
+    std::string struck = hit.collider->gameObject.name; // the object may be gone afterwards
     if (hit.collider->gameObject.GetInParents<YolkSpecimen>()) return Fail(digger, "the yolk"), false;
     bool isFlesh = !hit.collider->gameObject.Get<EggShellChunk>() &&
                    !hit.collider->gameObject.GetInParents<FreedDeposit>();
@@ -117,7 +117,7 @@ bool CrewSimHarness::Swing(Digger& digger) {
         return true;
     }
 
-    // It steps after its hole, as far as that goes.
+    // It follows its hole inward, as far as that goes.
     float depth = Dot(hit.point - digger.siteSurface, digger.axis);
     if (depth - Dot(digger.eye - digger.siteSurface, digger.axis) > 0.7f * _reach)
         digger.eye = digger.siteSurface + digger.axis * (depth - 0.5f * _reach);
@@ -145,7 +145,7 @@ bool CrewSimHarness::IsStalled(Digger& digger, float fromMiddle) const {
     return ++digger.stalledSwings >= _giveUpAfterStalledSwings;
 }
 
-// As a player does whom the tip has told to dig elsewhere.
+// Does what players do when the tip tells them to dig elsewhere.
 void CrewSimHarness::HeedHeat(Digger& digger, Vector3 place) {
     if (digger.move != MovePolicy::OnHeatTip || !_tips || !AgitationManager::IsHotSpot(place)) return;
     double before = std::exchange(digger.lastHotSwingAt, Time::Now());
@@ -155,7 +155,7 @@ void CrewSimHarness::HeedHeat(Digger& digger, Vector3 place) {
     FindSite(digger, "heat tip");
 }
 
-// What a swing does
+// The effect of a swing
 
 CrewSimHarness::Effect CrewSimHarness::Work(const RaycastHit& hit, std::string& told) {
     const GameObject& object = hit.collider->gameObject;

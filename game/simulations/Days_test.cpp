@@ -1,7 +1,7 @@
-// A crew lives whole days in the facility, over a bad line: it works, sleeps, and goes on the next morning, some days
-// in a program that was started anew. After each day all peers hold the same world, and every cent is accounted for.
-// EGGSHIFT_DAYS and EGGSHIFT_SEED let it live for longer, or differently; EGGSHIFT_ORDERS tells how many work orders were
-// done before, and EGGSHIFT_MINUTE how many seconds a minute of the facility's clock takes.
+// A crew lives whole days in the facility, over a bad line: it works, sleeps, and continues the next morning, on some
+// days in a restarted program. After each day all peers must have the same world, and every cent must be accounted for.
+// EGGSHIFT_DAYS and EGGSHIFT_SEED make the crew live longer, or differently; EGGSHIFT_ORDERS is how many work orders
+// were done before, and EGGSHIFT_MINUTE how many seconds a minute of the facility's clock takes.
 #include "engine/base/Memory.h"
 #include "engine/testing/TemporaryFolder.h"
 #include "game/agitation/AgitationManager.h"
@@ -37,7 +37,7 @@ double Setting(const char* name, double usual) {
     return text ? std::atof(text) : usual;
 }
 
-// With EGGSHIFT_TELL=1, what the crew does.
+// With EGGSHIFT_TELL=1, prints what the crew does.
 void Tell(const std::string& text) {
     static const bool tells = std::getenv("EGGSHIFT_TELL");
     if (tells) fmt::print(stderr, "{}\n", text);
@@ -56,7 +56,7 @@ public:
     }
     ~Days() { CrewMember::hostFolder.clear(); }
 
-    // From the morning until all read the night's results, and on to the next morning.
+    // From the morning until everyone has read the night's results, and on to the next morning
     void Live() {
         int today = Host().Do(&SaveManager::Today);
         INFO("day ", today + 1);
@@ -85,7 +85,7 @@ public:
 private:
     PlayingMember& Host() { return _crew->Host(); }
 
-    // The host's program starts, and continues the world that it kept.
+    // The host's program starts, and continues the world that it saved.
     void Begin() {
         _workers.clear();
         _crew.reset();
@@ -130,7 +130,7 @@ private:
         std::string computer = member.transport.Host();
         _workers.erase(_workers.begin() + int(index));
         _random.Value() < 0.5f ? _crew->Leave(member) : _crew->Drop(member);
-        _crew->Run(double(_random.Float(3, 12))); // no program starts any sooner
+        _crew->Run(double(_random.Float(3, 12))); // no program starts any faster
         Join(id, computer);
         Hire(_crew->Size() - 1);
     }
@@ -176,8 +176,8 @@ private:
         });
     }
 
-    // What is still on its way has some seconds to arrive. What never rests, such as a game that plays by itself, is
-    // always a little ahead on the host.
+    // Messages on their way have some seconds to arrive. Things that never rest, such as a game that plays by itself,
+    // are always a little ahead on the host.
     void CompareWorlds() {
         std::map<std::string, std::string> restless;
         WorldView last(Host());
@@ -234,26 +234,26 @@ private:
     std::unique_ptr<Crew<Colleague>> _crew;
     std::vector<Worker*> _workers;
     FleetWatch _fleet;
-    std::map<uint64_t, int> _balances; // as the server's books tell, since the first day
+    std::map<uint64_t, int> _balances; // since the first day, according to the server's books
 };
 }
 
-TEST_CASE("a crew lives whole days, and all see the same world after each" *
+TEST_CASE("a crew lives whole days, and everyone sees the same world after each" *
           doctest::test_suite("crew-days")) {
     Days days(uint32_t(Setting("EGGSHIFT_SEED", 1)));
     for (double day = 0; day < Setting("EGGSHIFT_DAYS", 1); ++day) days.Live();
 }
 
-TEST_CASE("worlds that differ in one field are told apart") {
+TEST_CASE("worlds that differ in one field are recognised as different") {
     PlayerCrew crew(2);
     crew.AwaitWorlds();
     crew.Run(3);
     CHECK(WorldView(crew.Host()).DifferencesFrom(WorldView(crew[1])).empty());
-    crew[1].Do([&] { crew[1].Player()->balanceCents = 7; }); // its own copy only
+    crew[1].Do([&] { crew[1].Player()->balanceCents = 7; }); // only its own copy
     CHECK(WorldView(crew.Host()).DifferencesFrom(WorldView(crew[1])).size() == 1);
 }
 
-TEST_CASE("who comes back from a broken line finds his money, though his router has another address now") {
+TEST_CASE("a player who comes back from a broken line finds their money, even if their router's address has changed") {
     Colleague::nextId = Colleague::IdOf(1);
     Crew<Colleague> crew(1, "content");
     Colleague::nextId = Colleague::IdOf(2);
@@ -266,9 +266,9 @@ TEST_CASE("who comes back from a broken line finds his money, though his router 
     crew.Run(1);
     CHECK(back.Player()->balanceKnown);
     CHECK(back.Player()->balanceCents == 2000);
-    CHECK(crew.Host().Do([] { return RunRecord::Current()->maxCrew; }) == 2); // he counts once
+    CHECK(crew.Host().Do([] { return RunRecord::Current()->maxCrew; }) == 2); // the player counts once
 
-    // Until the host gives up his old line he is there twice; to the others he has not left.
+    // Until the host gives up the old line, the player is there twice; as far as the others know, they never left.
     for (double end = crew.Now() + 40; crew.Now() < end; crew.Run(0.5))
         for (Colleague* each : {&crew.Host(), &back}) REQUIRE(!IsTold(*each, "Info_FriendLeft"));
 }

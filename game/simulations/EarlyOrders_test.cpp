@@ -1,4 +1,4 @@
-// What a crew has done before its order came counts, at any time of the day. So does what can't be done any more.
+// What a crew did before its order came counts, at any time of day. So does what can no longer be done.
 #include "engine/objects/GameObject.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
@@ -40,10 +40,10 @@ struct Shift {
 };
 }
 
-TEST_CASE("a scaffold that stands counts when its order begins in the break" *
+TEST_CASE("a scaffold that is already there counts when its order begins in the break" *
           doctest::test_suite("orders")) {
     Shift shift;
-    shift.GoTo("WorkOrder_Step_ShredGrubs"); // by now there is a break
+    shift.GoTo("WorkOrder_Step_ShredGrubs"); // by now, it is break time
     shift.SetTime(12);
     shift.host.Do([] {
         for (int y : {0, 2, 4})
@@ -73,7 +73,7 @@ TEST_CASE("the order opens the garage, and a robot that was bought before counts
     Shift shift;
     GarageTerminal& garage = shift.Terminal("garage");
     auto complete = [] { DailyTaskManager::Instance()->ServerCompleteStep(); };
-    shift.GoTo("WorkOrder_Step_ShredGrubs"); // two sales before
+    shift.GoTo("WorkOrder_Step_ShredGrubs"); // two sales earlier
     for (int order = 0; order < 2; ++order) shift.host.Do(complete);
     CHECK_FALSE(garage.IsUnlocked());
     shift.host.Do(complete);

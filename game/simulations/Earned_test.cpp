@@ -1,4 +1,4 @@
-// What players do in the facility is worth achievements. Others are tried where their rules stand.
+// What players do in the facility earns achievements. Other achievements are tested where their rules are.
 #include "engine/physics/Rigidbody.h"
 #include "game/creatures/Grub.h"
 #include "game/daycycle/BreakManager.h"
@@ -68,12 +68,12 @@ struct Earners : RobotCrew {
 };
 }
 
-TEST_CASE("generous, thorough and careless players are told so" * doctest::test_suite("earned")) {
+TEST_CASE("generous, thorough and careless players earn achievements" * doctest::test_suite("earned")) {
     Earners at;
     auto& [crew, host, guest] = static_cast<RobotCrew&>(at);
     PlayerController& rich = *host.Body(1)->playerController;
 
-    // All that one has, to a colleague.
+    // Everything a player has, to a colleague
     at.SetBalance(rich, 110000);
     auto readers = host.Do([] {
         return GameObject::Find<BalanceTransferMachine>()->gameObject.GetAllInChildren<BadgeReader>();
@@ -100,7 +100,7 @@ TEST_CASE("generous, thorough and careless players are told so" * doctest::test_
     at.SetBalance(rich, 10'000'000);
     CHECK(at.Gets("AUDIT_PASSED", 5));
 
-    // The last lesson of a robot.
+    // A robot's last lesson
     at.Own("pad_collector_1");
     auto& level = at.Find<BotLevel>(host, "collector-1");
     host.Do([&] {
@@ -139,7 +139,7 @@ TEST_CASE("generous, thorough and careless players are told so" * doctest::test_
     at.LetReachAnything(false);
     CHECK(at.Gets("PLUMBER", 2));
 
-    // Into a colleague, at full speed.
+    // Into a colleague, at full speed
     at.Own("cart_1");
     GolfCart& cart = *host.Do([] { return GolfCart::Find("cart_1"); });
     const Transform& seat = *cart.transform.FindChild("Model")->FindChild("DriverSeat");
@@ -157,15 +157,15 @@ TEST_CASE("generous, thorough and careless players are told so" * doctest::test_
     guest.Tap(Key::E);
     crew.Run(1);
 
-    // Asleep, from the egg's height into the pit.
+    // Asleep, from the top of the egg into the pit
     guest.Stand({0, 13, -9}, {0, 13, 0});
     crew.Run(0.1);
     host.Do([&] { host.Body(1)->ServerSleepGas(); });
     CHECK(at.Gets("GAS_FALL", 10));
-    CHECK(at.atHost == "AUDIT_PASSED PLUMBER "); // what the whole crew has done
+    CHECK(at.atHost == "AUDIT_PASSED PLUMBER "); // earned by the whole crew
 }
 
-TEST_CASE("clumsy and curious players are told so" * doctest::test_suite("earned")) {
+TEST_CASE("clumsy and curious players earn achievements" * doctest::test_suite("earned")) {
     Earners at;
     auto& [crew, host, guest] = static_cast<RobotCrew&>(at);
     auto held = [&] { return host.Body(1)->GetItemHolder()->CurrentItem(); };
@@ -209,7 +209,7 @@ TEST_CASE("clumsy and curious players are told so" * doctest::test_suite("earned
     CHECK(at.Gets("ACCESS_GRANTED", 2));
 
     at.Own("depot");
-    host.Do([] { // the inspectors want some of them
+    host.Do([] { // the inspectors ask for some of them
         for (int i = 0; i < 13; ++i)
             NetworkServer::Spawn(
                 Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Hammer"), {float(i) - 6, 0.5f, -15}, {}));
@@ -223,7 +223,7 @@ TEST_CASE("clumsy and curious players are told so" * doctest::test_suite("earned
         });
     CHECK(at.Gets("CLEANUP_CREW", 5));
 
-    at.SetBalance(*host.Body(1)->playerController, 100000); // who earns much is asked for more
+    at.SetBalance(*host.Body(1)->playerController, 100000); // high earners are asked for more
     at.Force("HappyHourEvent");
     host.Do([] {
         auto& audit = dynamic_cast<ObjectiveEvent&>(*EventDirector::Instance()->FindEvent("HappyHourEvent"));
@@ -232,7 +232,7 @@ TEST_CASE("clumsy and curious players are told so" * doctest::test_suite("earned
     CHECK(at.Gets("AUDIT_FAILED", 10));
 }
 
-TEST_CASE("who only dreams is told so too" * doctest::test_suite("earned")) {
+TEST_CASE("a player who only dreams earns achievements too" * doctest::test_suite("earned")) {
     Earners at;
     auto& [crew, host, guest] = static_cast<RobotCrew&>(at);
     host.Do([] { BreakManager::Clock()->SetTime(20, 0); });
@@ -247,5 +247,5 @@ TEST_CASE("who only dreams is told so too" * doctest::test_suite("earned")) {
     host.Do([] { GameEndController::Instance()->ServerEndGame(GameEnding::Cooked); });
     CHECK(at.Gets("WELL_DONE", 1));
     CHECK(at.Gets("GOOD_SLEEPER", 1));
-    CHECK(at.atHost == "WELL_DONE "); // that one stayed up
+    CHECK(at.atHost == "WELL_DONE "); // this player stayed up
 }

@@ -1,4 +1,4 @@
-// What harnesses have in common that break the egg open without players or tools, through the same requests as these.
+// Shared by harnesses that break the egg open without players or tools, through the same requests that these make
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -22,16 +22,16 @@ public:
 protected:
     void Awake() override;
 
-    // "mine" and so on: begins the work, and tells in the log what comes of it.
+    // "mine" and so on: starts the work, and logs what comes of it
     void BindCommand(const char* name, void (*begin)(EggHarness& self));
-    bool MayBegin(); // else its status tells why
+    bool MayBegin(); // if false, its status says why
     void Finish(std::string status);
 
-    // Each gives the count of its requests. Loose pieces go wherever they are.
+    // Each returns the number of requests it made. Loose pieces go anywhere.
     int PeelLooseShell();
     int HitShell(Vector3 centre, float radius, float threshold);
     void Dig(Vector3 point, float weight, float radius, Vector3 normal);
-    Vector3 SurfaceIn(Vector3 direction) const; // of the egg, in the world
+    Vector3 SurfaceIn(Vector3 direction) const; // on the egg, in world space
 
     Ref<EggShellSync> _shellSync;
     Ref<EggShellManager> _shell;
@@ -42,5 +42,5 @@ protected:
     bool _running = false;
 
 private:
-    std::vector<int> _ids; // of pieces, at the moment
+    std::vector<int> _ids; // pieces being handled
 };

@@ -72,7 +72,7 @@ Routine EggMiningLoadHarness::MineSite(Vector3 place, Vector3 inward) {
             _dislodges += ToolStrike::RequestDislodge(deposit);
 }
 
-// A spiral down the egg, each place a golden angle from the last, with a little jitter.
+// A spiral down the egg, each place a golden angle from the last, with a little jitter
 Vector3 EggMiningLoadHarness::SiteDirection(int site) const {
     constexpr float GoldenAngle = 2.3999631f;
     float jitter = Random(uint32_t(site) + uint32_t(_randomSeed)).Value();

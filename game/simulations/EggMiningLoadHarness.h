@@ -1,5 +1,5 @@
-// Mines places all over the egg, from its top to its bottom: as much as a crew does in many days, for what has to bear
-// it afterwards, such as saves and joiners. "mine" begins it.
+// Mines places all over the egg, from top to bottom: as much as a crew does in many days, to test whatever has to cope
+// with that, such as saves and joiners. "mine" starts it.
 #pragma once
 
 #include "engine/objects/Routine.h"
@@ -9,15 +9,15 @@ class EggMiningLoadHarness : public EggHarness {
     COMPONENT(EggMiningLoadHarness, EggHarness);
 
 public:
-    // Set in the scene.
+    // Set in the scene
     int _siteCount = 16;
     float _siteRadius = 2.5f;
     int _passesPerSite = 4, _digsPerSite = 6;
-    float _releaseThreshold = 0.35f; // of a shell's piece that comes loose
+    float _releaseThreshold = 0.35f; // below this, a piece of shell comes loose
     float _digWeight = 1, _digRadius = 0.6f, _digStepInward = 0.45f;
     bool _dislodgeDeposits = true;
     float _passDelay = 0.05f;
-    int _stopAtOperationCount = 0; // of the shell's log, after the site that reaches it; 0: never
+    int _stopAtOperationCount = 0; // in the shell's log; it stops after the site that reaches this many; 0: never
     bool _runOnStart = false;
     int _randomSeed = 12345;
 

@@ -1,6 +1,6 @@
-// Two friends who never saw the game, each before the first screen: one hosts from the menu, with a mouse and keys, the
-// other joins from there with a gamepad alone. Both do what the screen says, until each has sold a bucket. With
-// EGGSHIFT_TELL=1, what they do.
+// Two friends who have never seen the game, each in front of the first screen: one hosts from the menu, with mouse and
+// keyboard, the other joins from there with only a gamepad. Both do what the screen says, until each has sold a bucket.
+// EGGSHIFT_TELL=1 prints what they do.
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Scene.h"
@@ -37,8 +37,8 @@ private:
         co_await StartShift();
         Note("waits for the egg");
         co_await Until{[] { return BreakManager::IsWorkHudShown(); }};
-        std::vector<int> outOfReach; // what stayed where it was
-        for (;;) {                   // whoever has sold a bucket leaves the next pieces to the other
+        std::vector<int> outOfReach; // pieces that didn't move
+        for (;;) {                   // a player who has sold a bucket leaves the next pieces to the other
             std::vector<int> loose = LooseShell();
             if (HasFilledBucket() && !HasEarned()) {
                 co_await Do("sells");
@@ -61,7 +61,7 @@ private:
         GameObject::Find<EggShellManager>()->CollectPeelableChunkIds(ids);
         return ids;
     }
-    static bool HasFilledBucket() { // in hand or in a pocket
+    static bool HasFilledBucket() { // in their hands or in a pocket
         return std::ranges::any_of(GameObject::FindAll<Bucket>(), [](const Bucket* bucket) {
             return bucket->CurrentUnits() > 0 && bucket->holder == Player::Local()->GetItemHolder();
         });
@@ -69,7 +69,7 @@ private:
 };
 COMPONENT_CLASS(Newcomer) {}
 
-// What such a worker does to a keyboard and a mouse comes out of a gamepad. The game knows neither of the two.
+// Translates what such a worker does with keyboard and mouse into a gamepad's input. The game sees neither of the two.
 class NewcomerWithGamepad : public Newcomer {
     COMPONENT(NewcomerWithGamepad, Newcomer);
 
@@ -177,7 +177,7 @@ TEST_CASE("two friends get from the first screen to their first money" * doctest
     for (int steps = 0; steps < 5 && ben.Selected() != "Join"; ++steps) friends.Press(ben, "dpad/down");
     for (int hit = 0; hit < 3; ++hit) friends.Press(ben, "buttonSouth");
     friends.RunUntil([&] { return ann.IsPlaying(); }, 30);
-    ben.Do([&] { // no game that really runs nearby
+    ben.Do([&] { // so that no real game nearby is found
         auto& search = *GameObject::Find<MultiInterfaceDiscovery>();
         search.StopDiscovery();
         GameObject::Find<LANDiscovery>()->DiscoveredServers.clear();

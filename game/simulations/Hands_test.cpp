@@ -1,4 +1,4 @@
-// Who uses something touches it, as everybody sees.
+// Players touch what they use, as everybody sees.
 #include "engine/animation/Animator.h"
 #include "engine/objects/GameObject.h"
 #include "game/facility/BadgeReaderInteractable.h"
@@ -12,7 +12,7 @@
 #include <doctest/doctest.h>
 
 namespace {
-// How far the host's fingertips are from the place, in a member's world.
+// How far the host's fingertips are from the place, in a member's world
 float Miss(PlayingMember& member, Vector3 place) {
     return member.Do([&] {
         const Transform* wrist = member.Body(0)->GetCharacter()->GetModel()->gameObject.Get<Animator>()->Bone(
@@ -49,5 +49,5 @@ TEST_CASE("fingers touch buttons, readers and keys") {
     };
     use((PushButtonInteractable*)nullptr, true);
     use((KeypadKey*)nullptr, false);
-    use((BadgeReaderInteractable*)nullptr, true); // last: from now on one hangs on its cord
+    use((BadgeReaderInteractable*)nullptr, true); // last: from now on, a reader hangs on its cord
 }

@@ -1,4 +1,4 @@
-// What developers let loose on the egg.
+// The tools that developers let loose on the egg
 #include "engine/data/Files.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
@@ -38,7 +38,7 @@ TEST_CASE("a simulated crew works without players, and leaves the game as it was
         harness.Run();
         CHECK(AgitationManager::CrewSizeOverride() == 2);
         CHECK(DepositMachine::AcceptWithoutBadge());
-        Time::SetScale(3); // it goes at its own pace
+        Time::SetScale(3); // it sets its own pace
     });
     crew.Run(90); // the egg comes first
     CHECK(host.Do(&Time::Scale) == 1);
@@ -60,7 +60,7 @@ TEST_CASE("a simulated crew works without players, and leaves the game as it was
     CHECK(table.find(",1,06:00,sample,0,0,\"totals: digs 0") != table.npos);
 }
 
-TEST_CASE("a simulated crew that comes or goes while the game is paused lets it stand still until then" *
+TEST_CASE("a simulated crew that starts or stops while the game is paused lets it stand still until then" *
           doctest::test_suite("harnesses")) {
     PlayingMember::playsAlone = true;
     PlayerCrew crew(1);
@@ -101,7 +101,7 @@ TEST_CASE("harnesses break the egg open everywhere, or where the player looks" *
     crew.RunUntil([&] { return !load.IsRunning(); }, 20);
     CHECK(load.Status().starts_with("done: sites 3/3"));
 
-    // Who joins then has the same egg.
+    // A player who joins then has the same egg.
     PlayingMember& guest = crew.Join();
     crew.AwaitWorlds();
     crew.Run(3);
@@ -112,7 +112,7 @@ TEST_CASE("harnesses break the egg open everywhere, or where the player looks" *
             return std::pair(ids, GameObject::Find<EggTerrain>()->CaptureSnapshot().deltas);
         });
     };
-    CHECK(egg(host).first.size() > 60); // as many as 30 have become
+    CHECK(egg(host).first.size() > 60); // 30 have become this many
     CHECK(egg(host) == egg(guest));
     auto& refused = Find<EggMiningLoadHarness>(guest);
     guest.Do([&] { refused.MineSession(); });

@@ -48,7 +48,7 @@ HazardTestHarness::Spot HazardTestHarness::FindSpot() const {
     return {place, (place - _egg->transform.Position()).Normalized()};
 }
 
-// Nobody minds a dig where nothing is left: so it goes round and round, and then deeper.
+// The egg doesn't react to digs where nothing is left, so they go round and round, and then deeper.
 Vector3 HazardTestHarness::PlaceInHole(const Spot& spot, int pass) const {
     constexpr int DigsInLayer = 16;
     constexpr float GoldenAngle = 2.3999631f, LayerDepth = 0.5f;

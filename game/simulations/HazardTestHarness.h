@@ -1,5 +1,5 @@
-// Mines the place that the player looks at until the egg has had enough, for whoever wants to see what it does then.
-// "hazard" begins it.
+// Mines the place that the player is looking at until the egg has had enough, to see what it does then. "hazard" starts
+// it.
 #pragma once
 
 #include "engine/objects/Routine.h"
@@ -27,11 +27,11 @@ private:
     Routine Mine(Spot spot);
     bool HasReachedLevel() const;
 
-    // Set in the scene.
+    // Set in the scene
     Ref<GameObject> _fallbackSpot; // for players who look elsewhere
     float _aimRange = 200;
     float _openRadius = 2.5f;
-    float _releaseThreshold = 100000; // all that is hit comes loose
+    float _releaseThreshold = 100000; // everything that is hit comes loose
     float _digWeight = 1, _digRadius = 0.6f;
     int _maxPasses = 20;
     float _passDelay = 0.06f;

@@ -1,4 +1,4 @@
-// Friends behind one router: to the host, they all have the same address.
+// Friends behind one router: to the host, they all have the same address
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/Microphone.h"
 #include "engine/objects/GameObject.h"
@@ -13,7 +13,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("four friends in one household join together, dig hard and talk, and don't hold each other up") {
+TEST_CASE("four friends in one household join together, dig hard and talk without holding each other up") {
     struct Member : PlayingMember {
         using PlayingMember::PlayingMember;
         void MakeManager() override {

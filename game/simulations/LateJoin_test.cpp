@@ -9,8 +9,8 @@
 
 #include <doctest/doctest.h>
 
-// Guests have the facility from their own files. Whatever moves in it must follow from what they are told.
-TEST_CASE("who joins late finds all doors, towers and their parts where the others see them") {
+// Guests load the facility from their own files. Whatever moves in it must follow from what the host sends them.
+TEST_CASE("late joiners find all doors, towers and their parts where the others see them") {
     PlayerCrew crew(1);
     crew.Host().Do([] {
         for (Door* door : GameObject::FindAll<Door>()) door->ServerOpen();
@@ -20,7 +20,8 @@ TEST_CASE("who joins late finds all doors, towers and their parts where the othe
     crew.RunUntil([&] { return guest.InWorld(); }, 60);
     crew.Run(1);
 
-    // By the ways to them. Some have brief ones more, such as sparks. Screens lay themselves out when somebody looks.
+    // Identified by their paths. Some also have brief extra objects, such as sparks. Screens only lay themselves out
+    // when somebody looks.
     struct Place {
         Vector3 position;
         Quaternion rotation;
@@ -53,8 +54,8 @@ TEST_CASE("who joins late finds all doors, towers and their parts where the othe
     CHECK(compared > 2000);
 }
 
-// Each step of a join that has a frame to itself costs a seventh of a second here.
-TEST_CASE("who joins a busy shift where pictures are slow can soon play") {
+// Each step of a join that takes a frame of its own costs a seventh of a second here.
+TEST_CASE("players who join a busy shift on a slow machine can soon play") {
     DugEgg shift;
     shift.crew.frameSeconds = 1 / 7.0;
     PlayingMember& guest = shift.crew.Join({.delay = 0.04});

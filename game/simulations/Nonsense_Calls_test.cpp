@@ -1,5 +1,5 @@
-// Whatever a host calls, its guests play on. Each call of each class comes with the worst that it may carry.
-// EGGSHIFT_SEED=2 tries other lies, and EGGSHIFT_TELL=1 says which call is being made.
+// Whatever a host calls, its guests play on. Each call of each class is made with the worst arguments that it can
+// carry. EGGSHIFT_SEED=2 tries other values, and EGGSHIFT_TELL=1 prints which call is being made.
 #include "engine/data/Wire.h"
 #include "engine/math/Random.h"
 #include "engine/net/NetworkClient.h"
@@ -19,7 +19,7 @@ public:
     explicit Liar(uint64_t seed) : _random(seed) {}
 
     void Tell(NetworkComponent& component, const Call& call) {
-        for (bool toComponents : {true, false}) { // what a reference names, only its class knows
+        for (bool toComponents : {true, false}) { // only its class knows what a reference refers to
             _toComponents = toComponents;
             WireWriter arguments;
             for (const auto& type : call.arguments) Write(arguments, type());
@@ -115,7 +115,7 @@ TEST_CASE("a guest plays on, whatever its host calls" * doctest::test_suite("non
             for (int i = 0; i < Times; ++i)
                 guest.Do([&] {
                     if (component)
-                        component->Identity().gameObject.SetActive(i % 2 == 0); // a host may do that, too
+                        component->Identity().gameObject.SetActive(i % 2 == 0); // a host can do that, too
                     if (component) liar.Tell(*component, *call);
                 });
             if (++calls % CallsInFrame == 0) guest.Frame(0.02);

@@ -1,4 +1,4 @@
-// What a host says of its guests' bodies, hands and nights, and of what they look at.
+// What a host claims about its guests' bodies, hands and nights, and about what they look at
 #include "engine/input/Input.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkIdentity.h"
@@ -19,12 +19,12 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("Escape leads to the menu, though the host puts a guest back into a seat in every frame" *
+TEST_CASE("Escape leads to the menu, even if the host puts a guest back into a seat in every frame" *
           doctest::test_suite("nonsense")) {
     PlayerCrew crew(2);
     PlayingMember& guest = crew[1];
     crew.RunUntil([&] { return guest.InWorld(); }, 60);
-    crew.Run(1); // until the loading screen has gone
+    crew.Run(1); // until the loading screen is gone
     auto run = [&](int frames) {
         for (; frames > 0; --frames) {
             guest.Do([] {
@@ -45,7 +45,7 @@ TEST_CASE("Escape leads to the menu, though the host puts a guest back into a se
     CHECK(guest.Do(&GameMenu::IsOpen));
 }
 
-TEST_CASE("a guest's hands know their pockets, however many its host gives them" *
+TEST_CASE("a guest's hands know their pockets, however many its host claims" *
           doctest::test_suite("nonsense")) {
     PlayerCrew crew(2);
     PlayingMember& guest = crew[1];
@@ -63,7 +63,7 @@ TEST_CASE("a guest's hands know their pockets, however many its host gives them"
     }
 }
 
-// What things tell to who looks at them, aims at them, or has them in the hands.
+// What objects show players who look at them, aim at them, or hold them
 static size_t LettersOf(GameObject& object, PlayerItemHolder& hands) {
     std::vector<ItemAttribute> attributes;
     std::string text;
@@ -83,7 +83,7 @@ static size_t LettersOf(GameObject& object, PlayerItemHolder& hands) {
     return text.size();
 }
 
-TEST_CASE("a guest may look at anything, whatever numbers its host makes up for it" *
+TEST_CASE("a guest can look at anything, whatever numbers its host makes up for it" *
           doctest::test_suite("nonsense")) {
     PlayerCrew crew(2);
     PlayingMember& guest = crew[1];
@@ -127,5 +127,5 @@ TEST_CASE("the night's results have no more rows than a crew has members" * doct
     crew.Run(0.2);
     size_t rows = guest.Do([] { return GameObject::FindAll<ShiftPlayerRow>(true).size(); });
     CHECK(rows >= 4);
-    CHECK(rows <= 5); // with the one that others are made from
+    CHECK(rows <= 5); // including the one that the others are copied from
 }

@@ -1,4 +1,4 @@
-// Whatever a host does to the egg and round it, its guests play on.
+// Whatever a host does to the egg and around it, its guests play on.
 #include "engine/net/NetworkServer.h"
 #include "engine/net/NetworkTemplates.h"
 #include "engine/net/testing/LyingHost.h"
@@ -20,7 +20,7 @@
 #include <doctest/doctest.h>
 
 // Without limits, some of these would take hours.
-TEST_CASE("a guest plays on, whatever its host does to the egg and round it") {
+TEST_CASE("a guest plays on, whatever its host does to the egg and around it") {
     PlayerCrew crew(2);
     PlayingMember& guest = crew[1];
     crew.AwaitWorlds();
@@ -58,7 +58,7 @@ TEST_CASE("a guest plays on, whatever its host does to the egg and round it") {
         LyingHost::Call(scaffold, "RpcPlace", 1, PieceType::Pole, Vector3Int{INT32_MAX, 0, 5}, uint8_t(0));
         CHECK(ScaffoldManager::Instance()->Grid().pieces.Size() == 15);
 
-        // But all that a crew can build, and no more: each piece costs the more the more there are.
+        // But everything that a crew can build, and no more: the more pieces there are, the more each one costs.
         constexpr int Side = 20;
         data.pieces.clear();
         for (int i = 0; i < Side * Side * Side; ++i)
@@ -72,7 +72,7 @@ TEST_CASE("a guest plays on, whatever its host does to the egg and round it") {
     CHECK(guest.HasWorld());
 }
 
-TEST_CASE("no deposit becomes a giant, whatever its host says of its size") {
+TEST_CASE("no deposit becomes a giant, whatever size its host claims") {
     PlayerCrew crew(2);
     crew.Host().Do([] {
         for (GameObject* original : NetworkTemplates::All())
@@ -91,7 +91,7 @@ TEST_CASE("no deposit becomes a giant, whatever its host says of its size") {
     });
 }
 
-// What the shredder takes is no longer moved by the host. If it is loose, it falls by itself.
+// The host no longer moves what the shredder takes. If it is loose, it falls by itself.
 TEST_CASE("giants that fall don't hold up a guest for minutes") {
     PlayerCrew crew(2);
     crew.Host().Do([] {

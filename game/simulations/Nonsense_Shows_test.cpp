@@ -1,4 +1,4 @@
-// Whatever a host says of what is watched, its guests play on.
+// Whatever a host claims about the things that players watch, its guests play on.
 #include "engine/data/Wire.h"
 #include "engine/net/ClientObjects.h"
 #include "engine/net/SessionMessages.h"
@@ -38,7 +38,7 @@ TEST_CASE("a guest watches games and terminals, whatever numbers its host makes 
         crew.Run(0.1);
     }
 
-    constexpr int Occupant = 0; // among those of a station
+    constexpr int Occupant = 0; // among a station's
     for (const char* id : {"archive-terminal", "mail-terminal", "records-terminal", "console-terminal"}) {
         Desk desk(crew, id);
         ComputerStation& station = desk.Station(guest);
@@ -46,7 +46,7 @@ TEST_CASE("a guest watches games and terminals, whatever numbers its host makes 
         guest.Stand(place.Position() + place.Forward() * 2 - place.Right(),
                     place.Position() + Vector3(0, 1.4f, 0));
         desk.SitDown(host);
-        crew.Run(1); // until it has greeted
+        crew.Run(1); // until it has played its greeting
         CHECK(guest.Do([&] {
             auto* screen = station.gameObject.GetInChildren<ComputerApp>()->gameObject.Get<RectTransform>();
             return IsScreenInView(*screen, 10);
@@ -71,7 +71,7 @@ static void TellEvent(const Kind& event, const WireWriter& message) {
     LyingHost::Call(director, "RpcEventMessage", int(place - director.Events().begin()), message.bytes);
 }
 
-TEST_CASE("a guest sees no more than there can be, however much its host tells of") {
+TEST_CASE("a guest sees no more than there can be, however much its host reports") {
     PlayerCrew crew(2);
     PlayingMember& guest = crew[1];
     crew.AwaitWorlds();
@@ -99,7 +99,7 @@ TEST_CASE("a guest sees no more than there can be, however much its host tells o
         message.Byte(uint8_t(EyeballEvent::Msg::Open));
         message.Fixed32(Count);
         for (uint32_t i = 0; i < Count * 8; ++i)
-            message.Float(1); // each: a place, a direction, its size and delay
+            message.Float(1); // for each: a place, a direction, its size and delay
         TellEvent(event, message);
         return event.Eyes().empty();
     }));
@@ -118,8 +118,8 @@ TEST_CASE("a guest sees no more than there can be, however much its host tells o
     CHECK(guest.HasWorld());
 }
 
-// Laying out a long text takes a while, and some megabytes. In what the scene has, there are not many.
-TEST_CASE("a host makes only so many screens on which it can write") {
+// Laying out a long text takes a while, and some megabytes. The scene only contains a few.
+TEST_CASE("a host can create only so many screens to write on") {
     PlayerCrew crew(2);
     PlayingMember& guest = crew[1];
     crew.AwaitWorlds();

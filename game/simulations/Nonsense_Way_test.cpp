@@ -1,4 +1,4 @@
-// Whatever a host does while guests come and go, their programs and their own games are as before.
+// Whatever a host does while guests come and go, their programs and their own games stay as they were.
 #include "engine/data/Wire.h"
 #include "engine/net/Blocks.h"
 #include "engine/net/ClientObjects.h"
@@ -17,7 +17,7 @@
 
 #include <ctime>
 
-TEST_CASE("a guest's own carts know where they belong, wherever its host had put them" *
+TEST_CASE("a guest's own carts know where they belong, wherever its host has put them" *
           doctest::test_suite("nonsense")) {
     PlayerCrew crew(1);
     crew.Host().Do([] {
@@ -40,7 +40,7 @@ TEST_CASE("a guest's own carts know where they belong, wherever its host had put
     });
 }
 
-TEST_CASE("a guest hears of things that its host has never woken" * doctest::test_suite("nonsense")) {
+TEST_CASE("a guest learns about things that its host has never woken" * doctest::test_suite("nonsense")) {
     PlayerCrew crew(1);
     crew.Host().Do([] {
         for (auto* tower : GameObject::FindAll<PushableScaffold>()) tower->gameObject.SetActive(false);
@@ -55,8 +55,8 @@ TEST_CASE("a guest hears of things that its host has never woken" * doctest::tes
     CHECK(guest.InWorld());
 }
 
-// Things that rely on those of the facility would find none of them.
-TEST_CASE("a host that goes before its scene is there leaves nothing in its guests' menu" *
+// Objects that rely on the facility's wouldn't find any of them.
+TEST_CASE("a host that leaves before its scene is there leaves nothing in its guests' menu" *
           doctest::test_suite("nonsense")) {
     PlayerCrew crew(1);
     PlayingMember& guest = crew.Join();
@@ -80,8 +80,8 @@ TEST_CASE("a host that goes before its scene is there leaves nothing in its gues
     CHECK(guest.Logged("objects without a scene"));
 }
 
-// Each would touch all others.
-TEST_CASE("a guest plays on, however many things its host heaps up in one place" *
+// Each would touch all the others.
+TEST_CASE("a guest plays on, however many things its host piles up in one place" *
           doctest::test_suite("nonsense")) {
     PlayerCrew crew(2);
     auto processorSeconds = [] {

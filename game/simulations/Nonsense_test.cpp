@@ -27,7 +27,7 @@ static void ForEachComponent(const std::function<void(NetworkComponent&)>& visit
         if (component) visit(*component);
 }
 
-// Of those that don't stand in the facility, such as puzzles and what the shop sells.
+// One of each class that isn't in the facility, such as puzzles and what the shop sells
 static void SpawnOneOfEachClass() {
     std::set<std::string> there;
     ForEachComponent([&](NetworkComponent& component) { there.insert(component.GetClass().name); });
@@ -45,7 +45,7 @@ TEST_CASE("a guest plays on, whatever numbers and lists its host makes up") {
     crew.AwaitWorlds();
 
     auto& game = guest.Do([]() -> auto& { return *GameObject::Find<ArcadeAsteroidsGame>(); });
-    constexpr int Lives = 10; // shown only while the rest of the game makes sense
+    constexpr int Lives = 10; // shown only while the rest of the game's state makes sense
     for (int number : {INT32_MAX, INT32_MIN, -1, 60}) {
         guest.Do([&] { LyingHost::Tell(game, Lives, number); });
         CHECK(game.Lives() == number);
@@ -72,7 +72,7 @@ TEST_CASE("a guest plays on, whatever numbers and lists its host makes up") {
         guest.Do([&] { ForEachComponent([&](NetworkComponent& each) { LyingHost::TellOf(each, random); }); });
         crew.Frame();
     }
-    crew.Run(0.2); // the host may send it away: its body stands nowhere now
+    crew.Run(0.2); // the host can send it away: its body isn't anywhere now
     CHECK(guest.HasWorld());
 }
 
@@ -81,7 +81,7 @@ static void Hear(MessageId id, const WireWriter& message) {
     ClientObjects::Receive(id, reader);
 }
 
-TEST_CASE("a guest plays on, whatever its host ends, makes asleep or tells without end") {
+TEST_CASE("a guest plays on, whatever its host destroys, puts to sleep or sends without end") {
     PlayerCrew crew(2);
     PlayingMember& guest = crew[1];
     crew.AwaitWorlds();
@@ -98,7 +98,7 @@ TEST_CASE("a guest plays on, whatever its host ends, makes asleep or tells witho
     crew.Run(0.2);
     CHECK(guest.HasWorld());
 
-    // What the facility has once is there for good.
+    // Objects that are part of the facility are there for good.
     guest.Do([] {
         for (const auto& [netId, identity] : std::map(NetworkClient::Spawned())) {
             if (identity->IsLoose()) continue;
@@ -110,7 +110,7 @@ TEST_CASE("a guest plays on, whatever its host ends, makes asleep or tells witho
     crew.Run(0.2);
     CHECK(guest.HasWorld());
 
-    // Each change has all scores sorted anew.
+    // Each change makes the guest sort all scores again.
     guest.Do([] {
         auto& game = *GameObject::Find<ArcadeAsteroidsGame>();
         constexpr int Changes = 100'000;
@@ -125,11 +125,11 @@ TEST_CASE("a guest plays on, whatever its host ends, makes asleep or tells witho
         CHECK_THROWS_AS(Hear(SessionMessage::State, scores), WireError);
     });
 
-    // It also names the scene.
+    // The host also names the scene.
     CHECK(guest.Do([] { return Assets::FindFile(std::string(3000, 'a'), {".json"}).empty(); }));
 }
 
-// As if it came over the line.
+// As if it came over the line
 static void Receive(PlayingMember& guest, MessageId id, const std::string& text = "") {
     WireWriter message;
     message.Fixed16(id);
@@ -139,7 +139,7 @@ static void Receive(PlayingMember& guest, MessageId id, const std::string& text 
     guest.transport.onClientData(packet, Transport::Unreliable);
 }
 
-TEST_CASE("a guest gets into no other scene, and has what its own has for good") {
+TEST_CASE("a guest enters no other scene, and keeps what belongs to its own") {
     PlayerCrew crew(1);
     PlayingMember& guest = crew.Join({.delay = 0.1});
     crew.RunUntil([&] { return guest.Do(&NetworkClient::IsConnected); }, 10);
@@ -159,7 +159,7 @@ TEST_CASE("a guest gets into no other scene, and has what its own has for good")
     CHECK(guest.Do(shop));
     crew.AwaitWorlds();
 
-    // Not even into the same one again, in which its menu would be shut.
+    // Not even the same one again, in which its menu would be closed
     Receive(guest, SessionMessage::Scene, "Facility");
     crew.Frame();
     CHECK(guest.Do(shop));

@@ -1,5 +1,5 @@
-// What a frame with its picture costs a player where the processor draws: the work of all its cores. The same picture
-// takes up to twice the work where cores share what they have; aims hold there, too.
+// What a rendered frame costs a player without a graphics card: the work of all the processor's cores. The same picture
+// takes up to twice the work where cores share resources; the targets apply there, too.
 #include "engine/objects/GameObject.h"
 #include "engine/render/Graphics.h"
 #include "engine/render/Quality.h"
@@ -23,10 +23,10 @@ public:
     explicit Onlooker(int crewSize = 1) : crew(crewSize) {
         crew.BeginShift();
         host.Do([] {
-            EventDirector::Instance()->SetEnabled(false); // the egg doesn't answer
+            EventDirector::Instance()->SetEnabled(false); // the egg doesn't react
             BreakManager::Clock()->SetTime(10, 5);
             Graphics::Open();
-            Quality::Current().sharpness = 0.45f; // as small machines come to draw
+            Quality::Current().sharpness = 0.45f; // what small machines end up with
         });
     }
     ~Onlooker() {
@@ -40,8 +40,8 @@ public:
         }
     }
 
-    // Milliseconds of work for a frame of the host's, once he has stood there for some seconds: by then, what is far
-    // away has been simplified.
+    // Milliseconds of work for one of the host's frames, after standing there for some seconds: by then, distant things
+    // have been simplified.
     double FrameFrom(Vector3 feet, Vector3 lookAt) {
         host.Stand(feet, lookAt);
         Run(2);
@@ -87,7 +87,7 @@ void MinedEgg(benchmark::State& state) {
         auto pieces = GameObject::FindAll<ResourcePickup>();
         for (size_t i = 60; i < pieces.size(); ++i) ResourcePickupManager::Instance()->Collect(pieces[i]->Id);
     });
-    for (size_t i = 1; i < at.crew.Size(); ++i) // friends stand between
+    for (size_t i = 1; i < at.crew.Size(); ++i) // friends stand in between
         at.crew[i].Stand({float(i) * 1.4f - 2.8f, -1.4f, float(i % 2) - 8},
                          {float(i) * 1.4f - 2.8f, 0.6f, 1});
     double work = 0;

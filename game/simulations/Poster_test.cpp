@@ -1,4 +1,4 @@
-// The README's pictures: a crew at work on a half-open egg. They are taken anew by
+// The README's pictures: a crew at work on a half-open egg. To take them again:
 //     EGGSHIFT_PICTURES=posters ./test poster
 #include "engine/data/Files.h"
 #include "engine/net/NetworkServer.h"
@@ -74,9 +74,9 @@ TEST_CASE("a crew at work" * doctest::test_suite("poster") *
     crew.Run(1);
     for (size_t i : {0, 1, 2}) crew[i].HoldButton();
     crew[3].Hold(Key::W);
-    crew.Run(0.36); // the pickaxe strikes
+    crew.Run(0.36); // the pickaxe hits
 
-    host.Do([] { Graphics::Open(); }); // texts draw themselves beforehand
+    host.Do([] { Graphics::Open(); }); // texts are rendered beforehand
     crew.Frame();
     host.Do([] {
         Take("Hall", {-0.8f, 0.6f, -13.3f}, {0.6f, 4.2f, 0});

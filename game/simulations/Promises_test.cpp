@@ -1,5 +1,5 @@
-// The game keeps its promises: whatever the shop sells can be bought and does what its buyer wants it for, and whatever
-// lies in the egg can be dug out and gives what it holds.
+// The game keeps its promises: everything the shop sells can be bought and does what its buyer wants it for, and
+// everything in the egg can be dug out and yields what it contains.
 #include "engine/audio/AudioSource.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
@@ -34,7 +34,7 @@
 
 namespace {
 
-// Where something is used, and what is different then.
+// Where something is used, and what changes when it is
 enum Place { Nowhere, Hall, Lying, Shell, LooseShell, Cave };
 struct Job {
     std::string good;
@@ -63,7 +63,7 @@ protected:
     HeldItem* Held() {
         return _me.Do([&] { return _me.Body()->GetItemHolder()->CurrentItem(); });
     }
-    void Hold(HeldItem* item) { // none: nothing
+    void Hold(HeldItem* item) { // null: nothing
         _me.Do([&] {
             auto& hands = *_me.Body()->gameObject.Get<NetworkItemSync>();
             if (HeldItem* held = hands.ServerHeldItem()) hands.ServerTakeItem(held);
@@ -71,7 +71,7 @@ protected:
         });
         _crew.Run(0.5);
     }
-    // In the egg, with a floor, and stands there.
+    // In the egg, with a floor, and puts the player there
     void DigCave(Vector3 middle, Vector3 lookAt) {
         _me.Do([&] {
             auto& flesh = *GameObject::Find<EggTerrainSync>();
@@ -93,7 +93,7 @@ protected:
 
 class Customer : public Visitor {
 public:
-    // One of each, with one bill.
+    // One of each, on one bill
     void BuyAll() {
         _me.Do([&] {
             ShopApp::ServerDebugUnlockAllCatalogs();
@@ -129,7 +129,7 @@ public:
     }
     const std::map<std::string, HeldItem*>& Bought() const { return _bought; }
 
-    // Whether something is different once it has been used.
+    // Whether something has changed once the item has been used
     bool DoesItsJob(const Job& job) {
         HeldItem* item = _bought.at(job.good);
         REQUIRE(item);
@@ -176,7 +176,7 @@ private:
             }));
         if (place == Cave) {
             DigCave({0, 4, -4}, {3, 3.8f, -4});
-            _me.Do([] { // no tool is for all that may be buried there
+            _me.Do([] { // no tool works on everything that may be buried there
                 for (FreedDeposit* deposit : GameObject::FindAll<FreedDeposit>())
                     Destroy(deposit->gameObject);
             });
@@ -194,7 +194,7 @@ private:
         _me.Stand(Vector3{target.x, -1.5f, target.z} + outward * 1.4f, target);
     }
 
-    std::map<std::string, HeldItem*> _bought; // by the shop's names
+    std::map<std::string, HeldItem*> _bought; // by their names in the shop
 };
 
 template <class... Values>
@@ -228,8 +228,8 @@ const Job Jobs[] = {
     {"Radio", Hall, &Sounds, "rightButton"},
     {"Satchel", Lying, [](HeldItem&) { return Text(Player::Local()->GetItemHolder()->UnlockedSlots()); },
      "E"},
-    // Others play with these: the toolbox, the hammer, dynamite and its lighter (WorkOrders_test.cpp), the bucket
-    // there, too; the wrench (Robots_test.cpp), and the megaphone (Carried_test.cpp).
+    // Other tests use these: the toolbox, the hammer, dynamite and its lighter, and the bucket (WorkOrders_test.cpp);
+    // the wrench (Robots_test.cpp); and the megaphone (Carried_test.cpp).
     {"Toolbox"},
     {"Hammer"},
     {"Dynamite"},
@@ -238,7 +238,7 @@ const Job Jobs[] = {
     {"Wrench"},
     {"Megaphone"}};
 
-// What somebody gets who digs it out and takes it, or strikes it with a pickaxe.
+// What players get when they dig it out and take it, or strike it with a pickaxe
 struct Find {
     std::string kind;
     std::vector<std::string> mayGive;
@@ -266,7 +266,7 @@ public:
         });
     }
 
-    // Digs one out from the side, and gives the names of all that is new there or in the hands.
+    // Digs one out from the side, and returns the names of everything new there or in the player's hands.
     std::set<std::string> DigOut(const Find& find) {
         Vector3 place = PlaceOf(find.kind);
         std::vector<Ref<GameObject>> before = Things(place);
@@ -277,7 +277,7 @@ public:
         Ref<HeldItem> deposit = FindOne(find.kind, place);
         for (int tries = 0; tries < 12 && deposit && deposit != Held(); ++tries) {
             _me.Do([&] {
-                if (Distance(deposit->transform.Position(), place) > 1.8f) // it has rolled off
+                if (Distance(deposit->transform.Position(), place) > 1.8f) // it has rolled away
                     deposit->ServerRecoverTo(place, {});
             });
             _crew.Run(0.7); // it falls to the floor
@@ -298,7 +298,7 @@ public:
     }
 
 private:
-    // Of one that no earlier cave has touched.
+    // Of one that no earlier cave has touched
     Vector3 PlaceOf(const std::string& kind) {
         Vector3 best;
         float farthest = -1;
@@ -331,7 +331,7 @@ private:
         auto* piece = _me.Do([&] { return thing.Get<ResourcePickup>(); });
         return piece ? TypeOf<ResourceType>().Names()[size_t(piece->Type)] : thing.name;
     }
-    // What lies about there or is in the hands, and no longer in the flesh.
+    // What is lying around there or is in the player's hands, and no longer in the flesh
     std::vector<Ref<GameObject>> Things(Vector3 place) {
         return _me.Do([&] {
             std::vector<Ref<GameObject>> things;
@@ -350,7 +350,7 @@ private:
 };
 }
 
-TEST_CASE("whatever the shop sells falls out of its hatch, and does its job" *
+TEST_CASE("everything the shop sells falls out of its hatch, and does its job" *
           doctest::test_suite("promises")) {
     Customer customer;
     customer.BuyAll();
@@ -363,7 +363,7 @@ TEST_CASE("whatever the shop sells falls out of its hatch, and does its job" *
         if (job.measure) CHECK_MESSAGE(customer.DoesItsJob(job), job.good);
 }
 
-TEST_CASE("whatever lies in the egg can be dug out, and gives what it holds" *
+TEST_CASE("everything in the egg can be dug out, and yields what it contains" *
           doctest::test_suite("promises")) {
     Miner miner;
     for (const std::string& kind : miner.Kinds())
@@ -372,7 +372,7 @@ TEST_CASE("whatever lies in the egg can be dug out, and gives what it holds" *
         std::string got;
         auto isGiven = [&](const std::string& name) { return got.find(name) != got.npos; };
         for (int tries = 0; tries < 3 && std::ranges::none_of(find.mayGive, isGiven); ++tries)
-            got = fmt::format("{}", fmt::join(miner.DigOut(find), ", ")); // one may lie behind others
+            got = fmt::format("{}", fmt::join(miner.DigOut(find), ", ")); // one can be behind others
         CAPTURE(find.kind);
         CAPTURE(got);
         CHECK(std::ranges::any_of(find.mayGive, isGiven));

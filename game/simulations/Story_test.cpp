@@ -1,14 +1,14 @@
-// One alone and two friends play the whole story, from the first morning of a fresh world to the credits. All that the
-// work orders ask for they do themselves, with keys and mouse, and pay it with what they earn.
+// One player alone and two friends play the whole story, from the first morning of a fresh world to the credits. They
+// do everything that the work orders ask for themselves, with mouse and keyboard, and pay for it with what they earn.
 //
-// It takes minutes, so it runs only when it is told where to keep the world: EGGSHIFT_STORY=/tmp/world ./test story. Each
-// night's world stays there as a folder of its own, from which the story can go on. With EGGSHIFT_ORDERS=12 it begins as
-// if others had done so many orders. EGGSHIFT_TELL=1 tells what they do.
+// It takes minutes, so it only runs when told where to keep the world: EGGSHIFT_STORY=/tmp/world ./test story. Each
+// night's world is kept in a folder of its own, from which the story can be continued. EGGSHIFT_ORDERS=12 starts as if
+// others had already done that many orders. EGGSHIFT_TELL=1 prints what the players do.
 //
-// EGGSHIFT_SEED gives them another egg, and other chances; EGGSHIFT_CREW=4 makes them four.
+// EGGSHIFT_SEED gives them another egg, and other luck; EGGSHIFT_CREW=4 makes them four.
 //
-// In one go they take five to seven days from a fresh world to the end: on a quiet machine two minutes for one alone, and
-// longer the more they are.
+// In one go, they take five to seven days from a fresh world to the end: on an idle machine, two minutes for a player
+// alone, and longer for more players.
 #include "engine/objects/GameObject.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
@@ -43,7 +43,7 @@
 
 namespace {
 
-// One of them. What it does follows from the present order.
+// One of them. What it does depends on the current order.
 class Friend : public Worker {
     COMPONENT(Friend, Worker);
 
@@ -58,7 +58,7 @@ protected:
         Note("waits for the egg");
         co_await Until{[] { return BreakManager::IsWorkHudShown(); }};
         for (;;) {
-            co_await LeaveRoom();                                             // where a chore may have led
+            co_await LeaveRoom();                                             // a chore may have led there
             if (std::ranges::any_of(BurstPipe::All(), &BurstPipe::IsLeaking)) // nobody digs under water
                 co_await Do("patches pipes");
             const WorkOrderStep* order = DailyTaskManager::Instance()->CurrentStep();
@@ -93,7 +93,7 @@ private:
         }
     }
 
-    // What lies higher takes a tunnel: another scan may show something nearer.
+    // Anything higher takes a tunnel, and another scan may show something nearer.
     bool KnowsLowFind() const {
         constexpr float Low = 2.5f;
         auto place = KnowsFind(*this);
@@ -105,7 +105,7 @@ private:
         co_await Do("peels shell");
     }
 
-    // What was left up on the scaffold is bought anew.
+    // Buys again what was left up on the scaffold.
     Routine Build() {
         bool hasBox = IsThere<Toolbox>([](const Toolbox& box) { return !box.IsEmpty(); });
         bool hasHammer = IsThere<Hammer>([](const Hammer&) { return true; });
@@ -147,14 +147,14 @@ private:
             constexpr int Rich = 40000;
             if (Balance() > Rich && random.Value() < 0.3f) co_return co_await Do("improves the scanner");
             co_await Do("scans");
-            if (!KnowsFind(*this) && random.Value() < 0.8f) co_return co_await Earn(); // until it has cooled
+            if (!KnowsFind(*this) && random.Value() < 0.8f) co_return co_await Earn(); // until the scanner has cooled
         }
         co_await Replace<Pickaxe>("Pickaxe");
         co_await Replace<Shovel>("Shovel");
         co_await Do("bursts sacks");
     }
 
-    // Plating that still hides it takes another stick.
+    // If plating still covers it, that takes another stick.
     Routine StrikeYolk() {
         const DailyTaskManager& orders = *DailyTaskManager::Instance();
         const int strikes = orders.Progress();
@@ -172,7 +172,7 @@ private:
         co_await Do("packs the chicken");
     }
 
-    // Whatever pays best at the moment.
+    // Whatever pays best at the moment
     Routine Earn() {
         bool has = false;
         if (Balance() > 5000 && random.Value() < 0.05f)
@@ -180,11 +180,11 @@ private:
         if ((IsCarrying<FreedDeposit>() || LiesAbout()) && Balance() > 1000) {
             co_await Unlock(*this, "depot", has);
             co_await Do("shreds");
-            if (Doing() == "shreds") co_return; // else it lies where no hand gets in
+            if (Doing() == "shreds") co_return; // otherwise it is where no hand can reach
         }
         if (!IsCarrying<Maddock>()) co_await Take<Maddock>(has);
         if (!IsCarrying<Maddock>() && Balance() > 7500 && random.Value() < 0.5f)
-            co_await Buy(*this, "Maddock", has); // it also peels
+            co_await Buy(*this, "Maddock", has); // it can also peel
         co_await Replace<Shovel>("Shovel");
         co_await Replace<Pickaxe>("Pickaxe");
         constexpr size_t WorthTheWay = 4;
@@ -192,8 +192,8 @@ private:
         const bool isNothingLeft = IsAlone() && LooseCount() < WorthTheWay;
         const float enough = isBucketWanted || isNothingLeft ? 0.5f : 0.9f; // of a bucket
         bool isSearching = DailyTaskManager::AsksFor(WorkOrderVerb::ShredDeposits) &&
-                           (KnowsFind(*this) || (IsFirst() && random.Value() < 0.5f)); // then flesh can wait
-        // What somebody has left standing is for one of them.
+                           (KnowsFind(*this) || (IsFirst() && random.Value() < 0.5f)); // in that case, flesh can wait
+        // Only one of them needs to collect what somebody left standing.
         const bool tidies = random.Value() * float(GameManager::GetKnownPlayers().size()) < 1;
         auto isFull = [=](const Bucket& bucket) {
             return bucket.Fill() >= enough && (tidies || bucket.holder);
@@ -216,7 +216,7 @@ private:
         if (Doing() == "looks for work") co_await Open();
     }
 
-    // One alone goes on where much came loose, else elsewhere. In a crew, others may have gathered it.
+    // Alone, a player continues where much came loose, and otherwise moves on. In a crew, others may have gathered it.
     Routine Dig() {
         static const std::string Places[] = {"digs", "digs inside the egg", "digs from the scaffold"};
         constexpr size_t Much = 5; // pieces
@@ -229,7 +229,7 @@ private:
         co_await Do(Places[_digsAt]);
         if (!IsAlone() || LooseCount() >= pieces + Much) co_return;
         _digsAt = (_digsAt + 1) % std::size(Places);
-        if (_digsAt == 0) co_await Open(); // more of the egg
+        if (_digsAt == 0) co_await Open(); // opens more of the egg
     }
     static size_t LooseCount() { return ResourcePickupManager::Instance()->GetSaveData().pickups.size(); }
 
@@ -245,14 +245,14 @@ private:
         });
     }
     template <class Item, class Choice>
-    bool IsThere(Choice choice) const { // where one gets at it
+    bool IsThere(Choice choice) const { // within reach
         return std::ranges::any_of(GameObject::FindAll<Item>(), [&](const Item* each) {
             bool isMine = each->holder == Player::Local()->GetItemHolder();
             return choice(*each) && (isMine || (!each->holder && CanReach(each->transform.Position())));
         });
     }
     template <class Item>
-    static bool IsCarrying() { // in hand or in a pocket
+    static bool IsCarrying() { // in a hand or in a pocket
         return std::ranges::any_of(GameObject::FindAll<Item>(), [](const Item* each) {
             return each->holder == Player::Local()->GetItemHolder();
         });
@@ -268,7 +268,7 @@ private:
     static bool IsFirst() { return Index() == 0; }
     static bool IsAlone() { return GameManager::GetKnownPlayers().size() == 1; }
 
-    size_t _digsAt = 0; // of three places
+    size_t _digsAt = 0; // an index into three places
 };
 COMPONENT_CLASS(Friend) {}
 
@@ -281,7 +281,7 @@ public:
     }
     ~Story() { CrewMember::hostFolder.clear(); }
 
-    // The last screen names them, and tells what each has done.
+    // The last screen names the players, and says what each has done.
     void CheckCredits() {
         auto isOver = [] { return GameObject::Find<GameEndUI>()->menu->alpha == 1; };
         _crew->RunUntil([&] { return All(isOver); }, 300);
@@ -293,12 +293,12 @@ public:
                 deeds[slot->playerName->text] += value.find_first_of("123456789") != std::string::npos;
             }
             CHECK(deeds.size() == _crew->Size());
-            const int least = _crew->Size() > 1 ? 3 : 2; // alone, the crew's sums tell the rest
+            const int least = _crew->Size() > 1 ? 3 : 2; // alone, the crew's totals say the rest
             for (size_t j = 0; j < _crew->Size(); ++j) CHECK(deeds[Names[j]] >= least);
         }
     }
 
-    // Another run begins at the beginning, and what was saved of this one is still there.
+    // Another run starts from the beginning, and the saves of this one are still there.
     void CheckNext() {
         _crew = nullptr;
         for (bool isNew : {true, false}) {
@@ -314,7 +314,7 @@ public:
     }
 
     void Play() {
-        constexpr double Weeks = 30000; // seconds, eighteen days
+        constexpr double Weeks = 30000; // seconds, which is eighteen days
         auto hasEnded = [] { return GameEndController::Ending() != GameEnding::None; };
         for (double end = _crew->Now() + Weeks; _crew->Now() < end && !Host().Do(hasEnded);) {
             Tell();
@@ -347,7 +347,7 @@ private:
             _crew->AwaitWorlds();
         }
         _day = Host().Do(&SaveManager::Today);
-        _crew->Run(1); // they tell their own names first
+        _crew->Run(1); // they send their own names first
         Host().Do([&] {
             for (PlayerController* player : GameManager::GetAllPlayerControllers())
                 player->steamName = Names[player->index];
@@ -363,12 +363,12 @@ private:
         }
     }
 
-    // Each night's world, once it is written.
+    // Each night's world, once it has been written
     void Keep() {
         int today = Host().Do(&SaveManager::Today);
         if (std::exchange(_day, today) == today) return;
         std::filesystem::path night = _folder + "-night-" + std::to_string(today);
-        std::error_code isGone; // one of the files, which the game may be writing anew
+        std::error_code isGone; // for a file that the game is just replacing
         do {
             std::filesystem::remove_all(night);
             std::filesystem::copy(_folder, night, std::filesystem::copy_options::recursive, isGone);
@@ -415,11 +415,11 @@ static void PlayStory(GameEnding ending, int people) {
     story.CheckNext();
 }
 
-TEST_CASE("one alone plays the story until the chicken has escaped" *
+TEST_CASE("a player alone plays the story until the chicken has escaped" *
           doctest::test_suite("story-escaped-alone") * doctest::skip(!std::getenv("EGGSHIFT_STORY"))) {
     PlayStory(GameEnding::Escaped, 1);
 }
-TEST_CASE("one alone plays the story until the chicken is cooked" *
+TEST_CASE("a player alone plays the story until the chicken is cooked" *
           doctest::test_suite("story-cooked-alone") * doctest::skip(!std::getenv("EGGSHIFT_STORY"))) {
     PlayStory(GameEnding::Cooked, 1);
 }

@@ -1,6 +1,6 @@
-// Somebody to whom nobody explains anything works through all orders, from the first strike to the yolk, with what
-// the facility offers and the tips name, and sees the end of the story. Of each order a part is done by hand; the rest,
-// more of the same, is counted as done.
+// A player to whom nobody explains anything works through all the orders, from the first strike to the yolk, with what
+// the facility offers and the tips mention, and sees the end of the story. A part of each order is done by hand; the
+// rest, which is more of the same, is counted as done.
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/physics/BoxCollider.h"
@@ -68,7 +68,7 @@ public:
         return target && Distance(target->transform.Position(), Player::Local()->transform.Position()) < Near;
     }
 
-    // The order has come, with a mark and a tip.
+    // The order has arrived, with a mark and a tip.
     void Begin(WorkOrderVerb verb) {
         const WorkOrderStep* step = _me.Do([] { return DailyTaskManager::Instance()->CurrentStep(); });
         REQUIRE(step);
@@ -79,7 +79,7 @@ public:
             [&] {
                 return _me.Do([&] {
                     for (const std::string& id : step->startWaypointTargetIds)
-                        isMarked |= HudWaypoints::IsShowing(id) || IsAt(id); // a mark goes when one arrives
+                        isMarked |= HudWaypoints::IsShowing(id) || IsAt(id); // marks disappear when the player arrives
                     for (const char* first : {"first-tools", "errand"})
                         isMarked |= HudWaypoints::IsShowing(first);
                     isTipped = Tips::HasSeen(step->startTipId);
@@ -102,7 +102,7 @@ public:
     bool IsOpen(const std::string& door) {
         return _me.Do([&] { return GameObject::FindById(door)->Get<GarageDoor>()->IsOpen(); });
     }
-    // Counts more of the same as done, all but one.
+    // Counts all but one of the same as done.
     void LeaveOne() {
         _me.Do([] {
             const DailyTaskManager& orders = *DailyTaskManager::Instance();
@@ -159,7 +159,7 @@ public:
             Strike([&] { return pieces().size() >= 4; }, seconds);
         };
         dig("kit-shovel-1", 30);
-        if (pieces().empty()) { // there is something hard
+        if (pieces().empty()) { // there is something hard in the way
             dig("kit-pickaxe-1", 15);
             dig("kit-shovel-1", 30);
         }
@@ -175,7 +175,7 @@ public:
             Strike(0.5);
         }
         REQUIRE(bucket.CurrentUnits() > 0);
-        _me.Do([&] { // how much comes out of the hole is chance
+        _me.Do([&] { // how much comes out of the hole is random
             bucket.ApplyItemSaveData({{"hasType", "True"},
                                       {"lockedType", std::to_string(int(ResourceType::EggTissue))},
                                       {"units", "5"}});
@@ -201,7 +201,7 @@ public:
         BuyAt("depot");
         Shred("Deposits/Nodule");
         _crew.Run(2);
-        CHECK(!IsOpen("break-room-door")); // at noon
+        CHECK(!IsOpen("break-room-door")); // it opens at noon
     }
     void Shred(const char* kind) {
         ShreddingMachine& shredder =
@@ -240,7 +240,7 @@ public:
         Desk desk(_crew, "scanner-station");
         desk.SignIn(_me);
         desk.SitDown(_me);
-        for (int scans = 0; scans < 9 && Asks(ScanDeposits); ++scans) { // each of another place
+        for (int scans = 0; scans < 9 && Asks(ScanDeposits); ++scans) { // each at another place
             constexpr int Charges = 3;
             if (scans > 0 && scans % Charges == 0) _crew.Run(60); // it cools down
             if (Progress() > 0) LeaveOne();
@@ -264,7 +264,7 @@ public:
         Leave(desk);
     }
 
-    // Two storeys stand; a pole on top of them is the third.
+    // Two storeys are already there; a pole on top of them makes the third.
     void BuildHigher() {
         Begin(ScaffoldHeight);
         using enum PieceType;
@@ -287,7 +287,7 @@ public:
         Strike(0.06);
         CHECK(Progress() < 9);
         _me.Stand(foot + Vector3{1.6f, 0.15f, 1.6f}, foot + Vector3{5, 0, 5});
-        _me.Tap(Key::Q); // the box would lie before the bolt
+        _me.Tap(Key::Q); // the box would be in front of the bolt
         _crew.Run(0.5);
         Bolt(foot, ScaffoldHeight);
         CHECK(!Asks(ScaffoldHeight));
@@ -303,7 +303,7 @@ public:
         SellBucket(DepositValue);
     }
 
-    // In some eggs all lie too high, and the order would soon count as done.
+    // In some eggs, all of them are too high, and the order would soon count as done.
     void Provide(const char* kind) {
         _me.Do([&] {
             auto type = Assets::Load<TerrainDepositType>(kind);
@@ -311,7 +311,7 @@ public:
         });
     }
 
-    // Later the robot has the buckets.
+    // Later on, the robot has the buckets.
     void SellToShredder() {
         Begin(DepositValue);
         Shred("Deposits/Nodule");
@@ -336,7 +336,7 @@ public:
             _me.LookAt(_me.Do([&] {
                 for (FreedDeposit* each : GameObject::FindAll<FreedDeposit>()) {
                     if (each->Resource != ResourceType::EggArterySack) continue;
-                    if (Distance(each->transform.Position(), _cave) > 1.8f) // it has rolled off
+                    if (Distance(each->transform.Position(), _cave) > 1.8f) // it has rolled away
                         each->ServerRecoverTo(_cave + (sack - _cave) * 0.6f, {});
                     return each->transform.Position();
                 }
@@ -366,7 +366,7 @@ public:
         });
         Dig(surface - Vector3{0.6f, 0, 0}); // almost to the plating
         BlowUp(*stick, surface);
-        for (int more = 0; Asks(BreachLayer) && more < 2; ++more) { // one may stick where it is of no use
+        for (int more = 0; Asks(BreachLayer) && more < 2; ++more) { // one can stick where it is no use
             _me.Tap(Key::Digit1);
             _crew.Run(0.5);
             stick = &Buy<Dynamite>("Dynamite");
@@ -376,7 +376,7 @@ public:
         CHECK(!Asks(BreachLayer));
     }
 
-    // In the cave, with the stick in the first slot and a blowtorch in the second.
+    // In the cave, with the stick in the first slot and a blowtorch in the second
     void BlowUp(GameObject& stick, Vector3 surface) {
         Vector3 egg = _me.Do([] { return GameObject::Find<EggMeshGenerator>()->transform.Position(); });
         StandInCave(egg - Vector3{0, 1.5f, 0});
@@ -386,9 +386,9 @@ public:
         _crew.Run(1);
         _me.Tap(Key::Digit2);
         Ref<Dynamite> dynamite = stick.Get<Dynamite>();
-        Vector3 inward = (egg - _cave).Normalized(); // it may have rolled off
+        Vector3 inward = (egg - _cave).Normalized(); // it may have rolled away
         _me.Do([&] { dynamite->ServerRecoverTo(_cave + inward * 1.1f - Vector3{0, 1, 0}, {}); });
-        for (float aside : {0.0f, 0.6f, -0.6f}) { // something may lie before it
+        for (float aside : {0.0f, 0.6f, -0.6f}) { // something may be in front of it
             if (!dynamite || dynamite->IsLit()) break;
             _me.Stand(_cave + Vector3{0, -1.05f, aside}, _me.Do([&] { return stick.transform.Position(); }));
             _crew.Run(0.8);
@@ -408,19 +408,19 @@ public:
         Take(Find("kit-shovel-2"), {0, 0, 1});
         Vector3 heart = _me.Do([] { return GameObject::Find<EggTerrain>()->transform.Position(); });
         auto yolk = [&] { return _me.Do([] { return GameObject::Find<YolkSpecimen>(); }); };
-        for (int side = 0; side < 4 && !yolk(); ++side) { // something harder may lie before it
+        for (int side = 0; side < 4 && !yolk(); ++side) { // something harder may be in front of it
             Vector3 aside = Quaternion::Euler(0, float(side) * 90, 0) * Vector3{0.5f, 0, 0};
             _me.Stand(heart - aside - Vector3{0, 1.4f, 0}, heart - Vector3{0, 2.4f, 0});
             _crew.Run(1);
             Strike(yolk, 15);
         }
         REQUIRE(yolk());
-        _me.Do([&] { // and all round it
+        _me.Do([&] { // and all around it
             auto& flesh = *GameObject::Find<EggTerrainSync>();
             Vector3 place = flesh.transform.ToLocalPoint(yolk()->transform.Position());
             flesh.ServerCarve({{CarvePrimitiveType::Sphere, place, {}, {0.9f, 0, 0}}}, 1);
         });
-        // What was dug lies in the way until a bucket takes it.
+        // Dug pieces are in the way until a bucket takes them.
         for (int tries = 0; tries < 16 && Asks(WorkOrderVerb::FindYolk); ++tries) {
             Vector3 aside = Quaternion::Euler(0, float(tries / 2) * 75, 0) * Vector3{0.5f, 0, 0};
             _me.Stand(heart + aside - Vector3{0, 1.4f, 0},
@@ -432,7 +432,7 @@ public:
         CHECK(!_me.Do([] { return DailyTaskManager::Instance()->CurrentStep(); }));
     }
 
-    // Who is always where it runs has it soon.
+    // Always being where it runs soon catches it.
     void CatchChicken() {
         Chicken* chicken = _me.Do([] { return GameObject::Find<Chicken>(); });
         REQUIRE(chicken);
@@ -464,8 +464,8 @@ public:
         CHECK(_me.Do(hasEscaped));
     }
 
-    // What the announcer left out of all that there is about the orders. The day's greeting has the first one, and
-    // the last one may wait until the yolk is found.
+    // What the announcer left unsaid about the orders. The first one is part of the day's greeting, and the last one
+    // can wait until the yolk has been found.
     std::string Unsaid() {
         return _me.Do([] {
             std::string unsaid;
@@ -487,7 +487,7 @@ private:
             throw std::runtime_error("there is no " + id);
         });
     }
-    // Into a free hand: what it held is put down.
+    // Into a free hand, after putting down what it held
     void Take(GameObject& item, Vector3 from = {0, 0, -1}) {
         if (Held()) {
             _me.Tap(Key::Q);
@@ -496,7 +496,7 @@ private:
         Vector3 place = _me.Do([&] { return item.transform.Position(); });
         _me.Stand(place + from, place);
         _crew.Run(0.6);
-        for (int tries = 0; tries < 3 && !Held(); ++tries) { // robots drive through between
+        for (int tries = 0; tries < 3 && !Held(); ++tries) { // robots drive through in between
             _me.LookAt(_me.Do([&] { return item.transform.Position(); })); // it may have rolled
             _crew.Run(0.2);
             _me.Tap(Key::E);
@@ -509,7 +509,7 @@ private:
     HeldItem* Held() {
         return _me.Do([&] { return _me.Body()->GetItemHolder()->CurrentItem(); });
     }
-    // A pole's foot, with a hammer.
+    // At a pole's foot, with a hammer
     void Bolt(Vector3 foot, WorkOrderVerb order) {
         Take("kit-hammer-1");
         _me.Stand(foot + Vector3{0.9f, 0.1f, 1}, foot + Vector3{0.2f, 0.3f, 0.1f});
@@ -520,7 +520,7 @@ private:
     void Wait(Condition isDone, double seconds) {
         for (double end = _crew.Now() + seconds; _crew.Now() < end && !isDone();) _crew.Frame();
     }
-    // With the badge, from before it.
+    // With the badge, standing in front of it
     void Use(BadgeReader& reader) {
         Vector3 place = _me.Do([&] { return reader.transform.ToWorldPoint({0, -0.05f, 0.05f}); });
         Vector3 before = place + _me.Do([&] { return reader.transform.Forward(); }) * 0.8f;
@@ -530,7 +530,7 @@ private:
         _crew.Run(0.8);
         REQUIRE(reader.HasBadge());
     }
-    // The badge stays in until it is paid, and comes out again.
+    // The badge stays in until everything is paid for, and then comes out.
     void BuyAt(const std::string& terminalId) {
         GarageTerminal& terminal = *_me.Do([&] {
             for (GarageTerminal* each : GameObject::FindAll<GarageTerminal>())
@@ -591,7 +591,7 @@ private:
         _me.Do([&] { reader.ServerEvictBadge(); });
         _crew.Run(0.5);
     }
-    // Digs a cave beside something in the egg, where that is widest.
+    // Digs a cave beside something in the egg, where there is the most room.
     Vector3 Uncover(const std::string& kind) {
         Vector3 aside, place = _me.Do([&] {
             auto& egg = *GameObject::Find<TerrainDepositManager>();
@@ -604,7 +604,7 @@ private:
         Dig(place + aside * 1.45f - Vector3::Up() * 0.5f);
         return place;
     }
-    // With a floor to stand on.
+    // With a floor to stand on
     void Dig(Vector3 cave) {
         _cave = cave;
         _me.Do([&] {
@@ -627,7 +627,7 @@ private:
         _me.Stand(Vector3{target.x, -1.5f, target.z} + outward * 1.6f, target);
         _crew.Run(0.8);
     }
-    // With whatever is in the hand.
+    // With whatever is in the player's hand
     template <class Condition>
     void Strike(Condition isDone, double seconds) {
         _me.HoldButton();
@@ -675,7 +675,7 @@ TEST_CASE("the work orders lead a newcomer from the first strike to the yolk, an
     newcomer.CatchChicken();
     newcomer.LetItGo();
     CHECK(newcomer.Unsaid() == "");
-    const std::string badLuck = "OWN_GOAL "; // a stick that is dropped may go off
+    const std::string badLuck = "OWN_GOAL "; // a dropped stick can go off
     if (size_t at = newcomer.earned.find(badLuck); at != std::string::npos)
         newcomer.earned.erase(at, badLuck.size());
     CHECK(newcomer.earned == "FIRST_VAZIR AUTOMATION ARTERY_SACK BREACH YOLKED FREE_RANGE ");

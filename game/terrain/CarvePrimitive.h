@@ -1,4 +1,4 @@
-// A simple solid that is cut out of the flesh, or that healing leaves open. In the terrain's local space.
+// A simple solid that is cut out of the flesh, or that healing leaves open, in the terrain's local space
 #pragma once
 
 #include "engine/data/Type.h"
@@ -11,7 +11,7 @@ struct CarvePrimitive {
     CarvePrimitiveType type = CarvePrimitiveType::Sphere;
     Vector3 center;
     Quaternion rotation;
-    Vector3 size; // sphere: radius; box: edges; capsule along y: radius and whole length
+    Vector3 size; // sphere: radius; box: edges; capsule along y: radius and total length
 
     float BoundingRadius() const;
     static CarvePrimitive Sphere(Vector3 center, float radius) {

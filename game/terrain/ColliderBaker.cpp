@@ -13,7 +13,7 @@ namespace {
 
 struct Baking {
     struct Pending {
-        std::shared_ptr<Mesh> mesh, expected; // expected: what the collider had when it was asked for
+        std::shared_ptr<Mesh> mesh, expected; // expected: what the collider had at the time of the request
     };
     OrderedMap<Ref<MeshCollider>, Pending> pending;
     std::vector<std::shared_ptr<const MeshShape>> cooked; // held until physics has taken them
@@ -23,7 +23,7 @@ struct Baking {
 };
 PeerLocal<Baking> s_baking;
 
-// Ahead of the engine's own step, which installs what is assigned here.
+// Runs before the engine's own step, which installs what is assigned here.
 FrameHook s_fixed(
     FrameStep::InstallColliders, "ColliderBaker", [] { s_baking->Flush(); }, -1);
 FrameHook s_late(

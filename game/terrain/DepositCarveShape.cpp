@@ -74,7 +74,7 @@ float DepositCarveShape::Distance(Shape shape, Vector3 point) {
 }
 
 namespace {
-// Spreads points evenly over a sphere.
+// Spreads points evenly over a sphere
 Vector3 SpiralDirection(int i, int count) {
     constexpr float GoldenAngle = 2.3999631f;
     float y = 1 - (float(i) + 0.5f) * 2 / float(count), ring = Sqrt(Max(0, 1 - y * y));
@@ -132,7 +132,7 @@ void ForSurfacePoints(const CarvePrimitive& primitive, float spacing, Add&& add)
 }
 }
 
-// Too many points are spread anew, further apart; after some tries, every so many of them must do.
+// If there are too many points, they are spread again, further apart; after some tries, every nth of them must do.
 std::vector<Vector3> DepositCarveShape::SurfacePoints(Shape shape, float inflate, float spacing,
                                                       int maxPoints) {
     constexpr int Tries = 5;

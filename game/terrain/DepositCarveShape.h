@@ -1,4 +1,4 @@
-// The body of a deposit's template as a few simple solids. With them the ground is measured, sampled and cut.
+// The body of a deposit's template as a few simple solids, used to measure, sample and cut the ground
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -17,7 +17,7 @@ public:
     std::vector<CarvePrimitive> primitives{CarvePrimitive::Sphere({}, 0.3f)};
     float padding = 0.04f; // by which the hole is larger than the body
 
-    // Grown by so much, then put into place.
+    // Inflated by that much, then placed
     static std::vector<CarvePrimitive> Place(Shape shape, Vector3 position, Quaternion rotation, float scale,
                                              float inflate);
 
@@ -27,11 +27,11 @@ public:
     };
     static Sphere BoundingSphere(Shape shape);
 
-    // To the nearest surface, negative inside one of them; the largest float when there are none.
+    // To the nearest surface, negative inside a solid; the largest float if there are none
     static float Distance(Shape shape, Vector3 point);
 
-    // Points all over the surface that the solids have together when each is grown by so much.
+    // Points all over the surface of the solids' union when each solid is inflated by that much
     static std::vector<Vector3> SurfacePoints(Shape shape, float inflate, float spacing, int maxPoints);
 
-    static Quaternion Normalized(Quaternion rotation); // as it is, but none for one of no length
+    static Quaternion Normalized(Quaternion rotation); // zero-length rotations become the identity
 };

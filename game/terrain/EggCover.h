@@ -1,4 +1,4 @@
-// What lies round the egg's flesh and shuts it in, but for its holes: the shell.
+// What surrounds the egg's flesh and encloses it, except for its holes: the shell
 #pragma once
 
 #include "engine/math/Vector.h"
@@ -8,6 +8,6 @@
 class EggCover {
 public:
     virtual ~EggCover() = default;
-    virtual std::vector<Vector3> HoleDirections() const = 0; // each of a small piece of them
-    virtual int OpeningsVersion() const = 0;                 // counts changes of these
+    virtual std::vector<Vector3> HoleDirections() const = 0; // each to a small piece of a hole
+    virtual int OpeningsVersion() const = 0;                 // counts changes to the holes
 };

@@ -1,4 +1,4 @@
-// Dust that an egg sheds when it shakes.
+// Dust that an egg sheds when it shakes
 #pragma once
 
 #include "engine/math/Curve.h"
@@ -10,7 +10,7 @@ class ParticleSystem;
 
 namespace EggDust {
 
-// So many particles from all over the egg's surface, spread over some seconds as the curve says. The caller
+// Emits that many particles from all over the egg's surface, distributed over the duration by the curve. The caller
 // starts the routine.
 Routine EmitOverEgg(Ref<ParticleSystem> dust, Ref<EggMeshGenerator> egg, int count, float duration,
                     Curve curve);

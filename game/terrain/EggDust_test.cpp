@@ -7,7 +7,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("a shaken egg sheds as much dust as asked for, over the time asked for") {
+TEST_CASE("a shaken egg sheds the requested amount of dust over the requested time") {
     Peer peer{{}};
     Peer::Scope scope(peer);
     auto& egg = GameObject::Create("egg").Add<EggMeshGenerator>();

@@ -1,6 +1,6 @@
-// A piece of what was dug, on its way out of the hole. It shows its type's visual, the larger the more it is of,
-// rolls down along the way out, and rests as a pickup that is worth its volume. The tunnels' earth comes out as
-// such pieces, too.
+// A piece of what was dug, on its way out of the hole. It shows its type's visual, scaled by its volume, rolls down
+// along the way out, and comes to rest as a pickup that is worth its volume. The tunnels' earth comes out as such
+// pieces, too.
 //
 //     auto& piece = *Instantiate(original, place, {}).Get<EggFleshPickup>();
 //     piece.SetData(outward, volume, dugLayer);
@@ -16,7 +16,7 @@ class EggFleshPickup : public PhysicsPickup, public ContactListener {
     COMPONENT(EggFleshPickup, PhysicsPickup);
 
 public:
-    // Also of a template: what a piece would need. Volumes are in m³; layers are those of DugLayers.
+    // Also works on a template: what a piece would need. Volumes are in m³; layers are those of DugLayers.
     float VisualScaleFor(float volume) const;
     float ClearanceRadius(float volume, int terrainTypeId) const;
 
@@ -45,7 +45,7 @@ private:
     const GameObject* ResolveVisualPrefab(int terrainTypeId) const;
 
     Ref<GameObject> _fallbackVisualPrefab; // for types without a visual
-    float _visualScale = 1;                // of a piece of 1 m³
+    float _visualScale = 1;                // for a piece of 1 m³
     std::shared_ptr<DrainSettings> _drainSettings;
     Sync<float> _volume{this};
     Sync<int> _terrainTypeId{this};

@@ -1,4 +1,4 @@
-// The skin behind the diggable flesh, made once when the egg's terrain begins.
+// The skin behind the diggable flesh, created once when the egg's terrain starts
 #pragma once
 
 #include "engine/geometry/Mesh.h"

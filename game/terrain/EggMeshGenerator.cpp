@@ -29,7 +29,7 @@ Vector3 EggMeshGenerator::GetSurfaceNormal(Vector3 direction) const {
     return SurfaceNormal(direction, _radius, _height, _sharpness);
 }
 
-// Across two short steps on the surface.
+// Perpendicular to two short steps on the surface
 Vector3 EggMeshGenerator::SurfaceNormal(Vector3 direction, float radius, float height, float sharpness) {
     constexpr float Step = 0.001f;
     Vector3 d = direction.Normalized();
@@ -45,8 +45,8 @@ Vector3 EggMeshGenerator::SurfaceNormal(Vector3 direction, float radius, float h
     return Dot(normal, p0) < 0 ? -normal : normal;
 }
 
-// The latitude is found by halving: the higher on the sphere, the higher on the egg. Slopes are compared
-// crosswise, which needs no angles.
+// Finds the latitude by bisection: the higher on the sphere, the higher on the egg. Slopes are compared by
+// cross-multiplying, which needs no angles.
 Vector3 EggMeshGenerator::SphereDirOf(Vector3 p) const {
     float across = Sqrt(p.x * p.x + p.z * p.z);
     float low = -Pi / 2, high = Pi / 2;
@@ -60,7 +60,7 @@ Vector3 EggMeshGenerator::SphereDirOf(Vector3 p) const {
     return {ring * (p.x / across), Sin(latitude), ring * (p.z / across)};
 }
 
-// Inside the ring that the surface has at the point's own height.
+// Inside the surface's ring at the point's own height
 bool EggMeshGenerator::IsInsideOuter(Vector3 p) const {
     if (p.SqrLength() < 1e-8f) return true;
     float sine = p.y / _height;
@@ -75,7 +75,7 @@ bool EggMeshGenerator::RaycastOuter(Vector3 origin, Vector3 direction, float max
     Vector3 d = direction.Normalized();
     auto isInside = [&](float distance) { return IsInsideOuter(origin + d * distance); };
 
-    // The part of the ray inside a sphere around the egg.
+    // The part of the ray inside a sphere around the egg
     float around = Max(_height, _radius * (Abs(_sharpness) + 1)) * 1.01f;
     float nearest = -Dot(origin, d);
     float missedBy = origin.SqrLength() - nearest * nearest; // squared

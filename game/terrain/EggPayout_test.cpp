@@ -15,7 +15,7 @@
 
 namespace {
 
-// All pieces that lie about, by id.
+// All pieces lying around, by id
 std::string Describe(SessionMember& member) {
     return member.Do([] {
         std::vector<ResourcePickup*> pickups = GameObject::FindAll<ResourcePickup>();
@@ -40,7 +40,7 @@ TEST_CASE("a hole pays its volume in pieces that roll out of it and come to rest
         auto& sync = *GameObject::Find<EggTerrainSync>();
         EggTerrainSync::ServerMined().Add(&sync, [&](Vector3, float volume) { mined += volume; });
     });
-    // A shaft, and a blast at its end.
+    // A shaft, and a blast at its end
     for (float x = 4.6f; x > 3; x -= 0.3f) {
         crew.Host().Do([&] {
             auto& sync = *GameObject::Find<EggTerrainSync>();
@@ -59,7 +59,7 @@ TEST_CASE("a hole pays its volume in pieces that roll out of it and come to rest
     };
     CHECK(flying(crew[0]) > 5);
     CHECK(Abs(float(flying(crew[0])) - float(flying(crew[1]))) <
-          5); // the client hears of some a little later
+          5); // the client learns about some of them a little later
 
     crew.RunUntil([&] { return flying(crew[0]) == 0 && flying(crew[1]) == 0; }, 60);
     crew.Run(1);
@@ -82,7 +82,7 @@ TEST_CASE("a hole pays its volume in pieces that roll out of it and come to rest
     });
 }
 
-TEST_CASE("whoever widens a hole bit by bit gets through the plating, and again once the egg is whole") {
+TEST_CASE("widening a hole bit by bit gets through the plating, and again once the egg is whole") {
     PlayerCrew crew(1);
     crew.AwaitWorlds();
     auto isAsked = [&] {

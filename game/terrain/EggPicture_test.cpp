@@ -1,4 +1,4 @@
-// What players see when they cut the egg open. With EGGSHIFT_PICTURES=FOLDER the picture stays there.
+// What players see when they cut the egg open. EGGSHIFT_PICTURES=FOLDER saves the picture there.
 #include "engine/objects/GameObject.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Light.h"
@@ -16,7 +16,7 @@ TEST_CASE("a cut through the egg shows its layers and veins") {
     terrain.ApplyShapeCarve({{CarvePrimitiveType::Box, {0, 0, -10}, {}, {20, 20, 20}}}, 1);
     while (terrain.MeshesSettling()) peer.Frame(0.02);
 
-    Quality::Current().fog.isOn = false; // diggers stand nearer, with less dust before them, and with lamps
+    Quality::Current().fog.isOn = false; // diggers are closer, with less dust in front of them, and have lamps
     GameObject::Find<AmbientShade>()->SetEnabled(false);
     constexpr int Size = 700;
     constexpr float Away = 13;
@@ -25,7 +25,7 @@ TEST_CASE("a cut through the egg shows its layers and veins") {
     Image picture = RenderPicture(eye, Size, Size);
     if (const char* folder = getenv("EGGSHIFT_PICTURES")) SavePng(picture, std::string(folder) + "/cut.png");
 
-    // The mean colour of a spot on the cut.
+    // The mean colour of a spot on the cut
     auto colorAt = [&](float x, float y) {
         float scale = Size / 2 / (Tan(eye.fieldOfView / 2 * DegToRad) * Away);
         Vector3 sum;

@@ -25,13 +25,13 @@ COMPONENT_CLASS(EggTerrain) {
 
 void EggTerrain::Start() { StartRoutine(InitializeRoutine()); }
 
-// What is still being made reads the registry, which goes too.
+// Background work still reads the registry, which is destroyed too.
 void EggTerrain::OnDestroy() {
     if (_surface) _surface->Cancel();
 }
 
 Routine EggTerrain::InitializeRoutine() {
-    // Veins follow from the world's seed, which a session decides and its clients are told.
+    // Veins depend on the world's seed, which the session chooses and its clients are told.
     while (!WorldSeed::IsKnown()) {
         if (!NetworkServer::IsActive() && !NetworkClient::IsActive()) {
             LogWarning("[EggTerrain] No network session for world seed, using legacy egg");
@@ -43,7 +43,7 @@ Routine EggTerrain::InitializeRoutine() {
     auto start = std::chrono::steady_clock::now();
     if (!_eggMesh) _eggMesh = gameObject.Get<EggMeshGenerator>();
 
-    // The field's box around the egg, and the flesh in it.
+    // The field's box around the egg, and the flesh in it
     float radius = _eggMesh->Radius(), height = _eggMesh->Height();
     Vector3 half{radius + _boundsPadding, height + _boundsPadding, radius + _boundsPadding};
     constexpr float MinBlendWidth = 0.05f;
@@ -128,7 +128,7 @@ float EggTerrain::VoxelEdgeWorld() const {
     return edge * transform.WorldScale().x;
 }
 
-// By the count of samples, not of cells, as brushes have it.
+// Divides by the number of samples, not cells, as brushes do.
 float EggTerrain::VoxelVolume() const {
     Vector3 size = _field.boundsSize;
     Vector3Int samples = _field.textureSize;

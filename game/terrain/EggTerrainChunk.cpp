@@ -46,7 +46,7 @@ ChunkMesh ChunkMesh::Make(ChunkSurface surface, bool useFlatShading) {
     if (made.types.empty()) made.types = {0}, mesh.subMeshes.push_back({});
 
     auto takeVertices = [&](auto& to, const auto& from, auto convert) {
-        if (useFlatShading) // every triangle has corners of its own
+        if (useFlatShading) // every triangle has its own corners
             for (uint32_t index : mesh.indices) to.push_back(convert(from[index]));
         else
             for (const auto& value : from) to.push_back(convert(value));

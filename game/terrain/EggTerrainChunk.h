@@ -1,4 +1,4 @@
-// The mesh and collider of one piece of the egg's flesh. It has a part for each type of flesh that shows.
+// The mesh and collider of one piece of the egg's flesh, with a submesh for each visible type
 #pragma once
 
 #include "engine/objects/Event.h"
@@ -11,11 +11,11 @@ class MeshCollider;
 class MeshRenderer;
 class MeshShape;
 
-// A chunk's mesh, ready to be drawn and touched. Any thread may make one.
+// A chunk's mesh, ready to be drawn and touched. Can be made on any thread.
 struct ChunkMesh {
     std::shared_ptr<Mesh> mesh;
-    std::vector<int> types;                  // of its parts; at least one
-    std::shared_ptr<const MeshShape> cooked; // held until the collider has it
+    std::vector<int> types;                  // of its submeshes; at least one
+    std::shared_ptr<const MeshShape> cooked; // kept until the collider has it
 
     static ChunkMesh Make(ChunkSurface surface, bool useFlatShading);
 };
@@ -26,12 +26,12 @@ public:
 
     const Vector3Int id;
     const Vector3 centre, size; // its box in the terrain's space
-    bool modified = false;      // differs from the untouched egg; such a chunk draws itself
+    bool modified = false;      // it differs from the untouched egg; such a chunk is drawn by itself
 
     void SetMaterials(std::vector<std::shared_ptr<Material>> materials);
     void SetMesh(ChunkMesh mesh);
     const Mesh& GetMesh() const { return *_mesh.mesh; }
-    int meshGeneration = 0; // counts the meshes that were begun: only the last one is used
+    int meshGeneration = 0; // counts the meshes that were begun: only the latest is used
 
     int SubmeshCount() const { return int(_mesh.types.size()); }
     int SubmeshType(int submesh) const { return _mesh.types[size_t(submesh)]; }
@@ -44,12 +44,12 @@ public:
     void SetForceRenderingOff(bool off);
     void SetCastShadows(bool cast);
 
-    // Cameras that leave this rendering layer out do not draw a chunk that is not seen.
+    // Cameras that exclude this rendering layer don't draw unseen chunks.
     static constexpr uint32_t UnseenLayer = 1 << 4;
     void SetSeen(bool seen);
     bool IsSeen() const;
 
-    // On the peer that it is raised on, for every chunk that got a new mesh.
+    // Raised for every chunk that got a new mesh on this peer
     static Event<EggTerrainChunk&>& MeshBuilt();
 
 private:

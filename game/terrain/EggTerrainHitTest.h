@@ -1,5 +1,4 @@
-// Digs with the right mouse button where the mouse points, and fills while the left Shift key is held. For
-// developers.
+// Digs with the right mouse button where the mouse points, or fills while the left Shift key is held. For developers.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -16,7 +15,7 @@ protected:
     void Update() override;
 
 private:
-    Ref<Camera> _camera; // none: the main one
+    Ref<Camera> _camera; // if null, the main one
     Ref<EggTerrain> _eggTerrain;
     Ref<EggTerrainSync> _sync;
     float _digRadius = 1.5f, _digSpeed = 1;

@@ -1,5 +1,5 @@
-// What saves and joiners get of the egg's flesh: only the chunks that differ from the untouched egg, which
-// every peer can make itself.
+// The egg's flesh in saves, and as joiners get it: only the chunks that differ from the untouched egg, which every peer
+// can make itself
 #pragma once
 
 #include "engine/data/Type.h"
@@ -10,9 +10,9 @@
 struct EggTerrainSnapshot {
     int pointsPerChunk = 0;
     Vector3Int numChunks;
-    std::string baselineHash; // of the untouched egg that the deltas belong to
+    std::string baselineHash; // of the untouched egg that the deltas apply to
     std::vector<int> chunkIndices;
-    std::string deltas; // packed, see TerrainDeltaCodec.h: for each chunk one value a sample, 0 is untouched
+    std::string deltas; // packed, see TerrainDeltaCodec.h: one value per sample for each chunk, 0 is untouched
 
     bool HasContent() const { return !chunkIndices.empty() && !deltas.empty(); }
 

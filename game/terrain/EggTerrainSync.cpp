@@ -112,7 +112,7 @@ void EggTerrainSync::RequestDig(Vector3 worldPoint, float strength, float radius
     RequestDig(worldPoint, strength, radius, hitNormal, BuildBreakMask(breakable));
 }
 
-// Nothing is predicted: a client's flesh changes when the server says so.
+// There is no prediction: a client's flesh changes when the server says so.
 void EggTerrainSync::RequestDig(Vector3 worldPoint, float weight, float radius, Vector3 hitNormal,
                                 uint8_t allowedTypeMask) {
     Vector3 local = transform.ToLocalPoint(worldPoint);
@@ -122,7 +122,7 @@ void EggTerrainSync::RequestDig(Vector3 worldPoint, float weight, float radius, 
         Send<&EggTerrainSync::CmdRequestDig>(local, weight, radius, worldPoint, hitNormal, allowedTypeMask);
 }
 
-// The world point follows from the local one, whatever the client says.
+// The world point is derived from the local one, whatever the client says.
 void EggTerrainSync::CmdRequestDig(Connection& sender, Vector3 localPoint, float effectiveWeight,
                                    float radius, Vector3, Vector3 hitNormal, uint8_t allowedTypeMask) {
     if (effectiveWeight < 0 || radius < 0 || !ClientAllowance::Work().Take(sender)) return;
@@ -162,7 +162,7 @@ void EggTerrainSync::ServerTerraform(Vector3 localPoint, float weight, float rad
     Send<&EggTerrainSync::RpcApplyTerraformExcludeServer>(localPoint, weight, radius, mask);
 }
 
-// A developer's tool: it also fills, and nobody is paid.
+// A developer's tool: it can also fill, and nobody is paid.
 void EggTerrainSync::CmdRequestTerraform(Vector3 localPoint, float effectiveWeight, float radius,
                                          uint8_t allowedTypeMask) {
     if (DebugConsole::CheatsUnlocked())
@@ -231,7 +231,7 @@ void EggTerrainSync::RpcDepositCollected(int depositId) {
     if (!IsServer() && _depositManager) _depositManager->OnDepositCollected(depositId);
 }
 
-// The host's own client has the server's terrain, where all is done already.
+// The host's own client uses the server's terrain, where this has already been done.
 void EggTerrainSync::RpcApplyTerraformExcludeServer(Vector3 localPoint, float effectiveWeight, float radius,
                                                     uint8_t allowedTypeMask) {
     if (!IsServer()) ClientApply({localPoint, effectiveWeight, radius, allowedTypeMask});
@@ -243,8 +243,8 @@ void EggTerrainSync::RpcApplyShapeCarveExcludeServer(std::vector<CarvePrimitive>
         ClientApply({.weight = effectiveWeight, .allowedTypeMask = 255, .shape = std::move(shape)});
 }
 
-// Edits run in the order in which they came. They wait for a snapshot that is still to come or being
-// restored, and for a heal that is still running.
+// Edits run in the order in which they arrived. They wait for a snapshot that is expected or being restored, and for a
+// running heal.
 void EggTerrainSync::ClientApply(TerraformOp op) {
     if (_replayBuffer.size() == MostHeld) return;
     _replayBuffer.push_back(std::move(op));
@@ -254,7 +254,7 @@ void EggTerrainSync::ClientApply(TerraformOp op) {
 
 Routine EggTerrainSync::ApplyHeld() {
     FrameBudget budget(HeldBudgetMs);
-    while (!_replayBuffer.empty()) { // more may come meanwhile
+    while (!_replayBuffer.empty()) { // more can arrive in the meantime
         TerraformOp op = std::move(_replayBuffer.front());
         _replayBuffer.pop_front();
         if (op.isHeal)

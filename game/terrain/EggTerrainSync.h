@@ -1,11 +1,11 @@
-// Keeps the egg's flesh equal on all peers. The server applies each edit to its own terrain and sends what it
-// was, never the result; every client does the same in the same order. A joiner first gets a snapshot, holds
-// back what happens meanwhile, and applies it afterwards.
+// Keeps the egg's flesh identical on all peers. The server applies each edit to its own terrain and sends the edit,
+// never the result; every client applies the same edits in the same order. A joiner first gets a snapshot, holds back
+// the edits that arrive in the meantime, and applies them afterwards.
 //
 //     EggTerrainSync.cpp          digging
-//     EggTerrainSync_Payout.cpp   what a dig pays
-//     EggTerrainSync_Join.cpp     joiners, and a world that is loaded anew
-//     EggTerrainSync_Healing.cpp  heals, and whom they must not bury
+//     EggTerrainSync_Payout.cpp   what digging pays
+//     EggTerrainSync_Join.cpp     joiners, and reloaded worlds
+//     EggTerrainSync_Healing.cpp  heals, and players they mustn't bury
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
@@ -44,31 +44,31 @@ public:
     uint8_t BuildBreakMask(Types types) const;
     uint8_t SanitizeTypeMask(uint8_t mask) const;
 
-    // On the server.
+    // On the server
     void ServerExplode(Vector3 worldCentre, float strength, float radius, float maxVolumePerPickup,
                        Types breakable, uint64_t creditSteamId) override;
     void RequestExplosionDig(Vector3 worldPoint, float weight, float radius, float maxVolumePerPickup,
                              uint8_t allowedTypeMask, uint64_t creditSteamId);
-    void ServerCarve(const std::vector<CarvePrimitive>& localShape, float weight); // also while it is busy
+    void ServerCarve(const std::vector<CarvePrimitive>& localShape, float weight); // even while it is busy
     void ServerDislodgeDeposit(int depositId);
     void ServerTellCollected(int depositId) { Send<&EggTerrainSync::RpcDepositCollected>(depositId); }
     bool ServerWorldBusy() const; // no edit is accepted
 
     static Event<Vector3, float>& ServerMined();      // world point and volume
-    static Event<int, Vector3>& ServerMinedLayer();   // of which type it was most
-    static Event<int>& ServerMinedLayerSubstantial(); // each type of which it was more than a bit
-    static EggDrainField* Drain();                    // the server's; none elsewhere
+    static Event<int, Vector3>& ServerMinedLayer();   // the most common type
+    static Event<int>& ServerMinedLayerSubstantial(); // each type with more than a trace
+    static EggDrainField* Drain();                    // the server's; null elsewhere
     void LogDrainState() const;                       // for developers
 
-    // Joiners.
+    // Joiners
     Step JoinStep() const override { return Terrain; }
     void ServerExpectReplay(Connection& client) override;
     void SyncToClient(Connection& client) override;
 
-    // When the host loads another state of the world: reset, load, then all clients anew.
+    // When the host loads another state of the world: reset, load, then all clients are sent everything again.
     void BroadcastReset() override;
 
-    // Heals, on the server. The routines end when the heal has.
+    // Heals, on the server. The routines end when the heal does.
     bool ServerHealBusy() const;
     Routine ServerHealOvernight();
     Routine ServerHealTick(float amount, bool settle);
@@ -78,7 +78,7 @@ public:
     Routine ServerSweepBuried(bool playersOnly);
     Routine ServerSweepBuriedPlayers() { return ServerSweepBuried(true); }
     static std::vector<Vector4> GatherProtectSpheres(); // around spikes and players: centre, radius
-    float survivalFactor01 = 0;                         // how much of the overnight heal is left out
+    float survivalFactor01 = 0;                         // how much of the overnight heal is skipped
 
     static void Register(TerrainSpike& spike);
     static void Unregister(TerrainSpike& spike);
@@ -93,9 +93,9 @@ protected:
     void OnServerStop() override;
 
 private:
-    // One edit as clients get it.
+    // One edit as clients receive it
     struct TerraformOp {
-        Vector3 point; // local; that of a heal in the world
+        Vector3 point; // local; for a heal, in world space
         float weight = 0;
         float radius = 0;
         uint8_t allowedTypeMask = 0;
@@ -154,31 +154,31 @@ private:
     void SweepBuried(std::span<const float> field, Vector3Int size, bool playersOnly);
     void CheckSpikeAnchors();
 
-    // No client digs harder than the strongest tool.
+    // No client can dig harder than the strongest tool.
     float _maxDigStrength = 1, _maxDigRadius = 0.6f;
 
     // Pieces of what was dug. Volumes are in m³.
     Ref<EggFleshPickup> _fleshPickupPrefab;
-    float _pickupForce = 2; // the speed with which they start
+    float _pickupForce = 2; // their initial speed
     float _minPickupVolume = 0.05f;
-    int _maxPickupUnits = 10; // that one is worth; 0: no limit
+    int _maxPickupUnits = 10; // the most that one is worth; 0: no limit
     float _splitSpread = 0.15f;
     float _spawnAim = 0.85f;       // how far they are turned toward the way out, 0 to 1
-    float _mineLayerMinVoxels = 2; // that make a dig count for a layer
+    float _mineLayerMinVoxels = 2; // from this many on, a dig counts as mining the layer
     struct Accumulated {
         float volume = 0;
         int typeId = 0;
         Vector3 place, normal;
     } _accumulated;
-    std::array<float, 8> _openedPerBand{}; // in voxels, by all digs
+    std::array<float, 8> _openedPerBand{}; // in voxels, over all digs
 
-    float _overnightHeal = 0; // with 0.35, walls come 0.3 m nearer in a night
+    float _overnightHeal = 0; // with 0.35, walls grow 0.3 m inwards in a night
     EggDrainField _drainField;
 
     Ref<EggTerrain> _terrain;
     Ref<EggContents> _depositManager;
 
-    // On clients: edits that wait their turn.
+    // On clients: edits waiting their turn
     std::deque<TerraformOp> _replayBuffer;
     RoutineHandle _clientReplayRoutine, _applyRoutine;
 

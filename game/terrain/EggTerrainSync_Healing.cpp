@@ -23,7 +23,7 @@ PeerLocal<std::vector<Ref<TerrainSpike>>> s_spikes;
 
 constexpr size_t MaxProtectSpheres = 128, MaxPockets = 1024;
 
-// Long lists are cut, and said to be.
+// Cuts long lists, and logs that.
 template <class T>
 void Limit(std::vector<T>& list, size_t most, const char* complaint) {
     if (list.size() <= most) return;
@@ -106,7 +106,7 @@ Routine EggTerrainSync::ServerHeal(float amount, bool settle, Vector3 worldCentr
     }
     if (ServerWorldBusy()) co_return;
 
-    // Who is near when the heal begins stays free until its end.
+    // Players who are near when the heal begins stay free until its end.
     auto [steps, seconds] = _terrain->BuildHealSteps(amount, duration);
     bool narrows = growthMetres > 0;
     TerraformOp heal{.point = worldCentre, .radius = worldRadius, .isHeal = true};
@@ -114,7 +114,7 @@ Routine EggTerrainSync::ServerHeal(float amount, bool settle, Vector3 worldCentr
     if (amount > 0 || narrows) heal.pockets = ServerGatherPockets(worldCentre, worldRadius);
     heal.growth = narrows ? growthMetres / float(steps.size()) : 0;
 
-    struct Sequence { // ends also when the routine is stopped
+    struct Sequence { // also ends when the routine is stopped
         bool& active;
         ~Sequence() { active = false; }
     } sequence{_healSequenceActive};
@@ -157,7 +157,7 @@ void EggTerrainSync::RpcHeal(float amount, bool settle, Vector3 worldCentre, flo
                  .pockets = std::move(pockets)});
 }
 
-// Once the flesh has changed and its meshes are there, spikes look whether they still hold.
+// Once the flesh has changed and its meshes are there, spikes check whether they still hold.
 void EggTerrainSync::CheckSpikeAnchors() {
     constexpr double PostLoadSettleSeconds = 2, SpikeCheckInterval = 0.5;
     int version = _terrain->DensityVersion();
@@ -177,7 +177,7 @@ void EggTerrainSync::CheckSpikeAnchors() {
 
 Routine EggTerrainSync::ServerSweepBuried(bool playersOnly) {
     if (!NetworkServer::Require(__PRETTY_FUNCTION__)) co_return;
-    auto answered = std::make_shared<bool>(false); // outlives this routine, which may be stopped before
+    auto answered = std::make_shared<bool>(false); // outlives this routine, which may be stopped first
     _terrain->RequestDensityReadback(
         [this, answered, playersOnly](std::vector<float>* field, Vector3Int size) {
             *answered = true;
@@ -196,7 +196,7 @@ void EggTerrainSync::SweepBuried(std::span<const float> field, Vector3Int size, 
     if (!playersOnly) {
         auto sweep = [&](NetworkComponent& thing) {
             if (!isBuried(thing.transform.Position(), ObjectBurialClearance)) return;
-            // A pickup that was settling is lost to all, also to joiners who have it beside the body.
+            // A pickup that was still settling is removed for everyone, even for joiners, who have it beside the body.
             auto* pickup = thing.gameObject.Get<PickupSettler>()
                                ? thing.gameObject.GetInChildren<ResourcePickup>()
                                : nullptr;

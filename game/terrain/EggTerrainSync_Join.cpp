@@ -24,14 +24,14 @@ Routine EggTerrainSync::SendReplay(Ref<Connection> client, std::function<bool()>
         if (std::vector<int> indices = _depositManager->GetRemovedDepositIndices(); !indices.empty())
             Send<&EggTerrainSync::TargetSyncRemovedDeposits>(*client, std::move(indices));
 
-    // The snapshot is of this moment. What the client was sent before is in it; what comes from now on waits
-    // there until the snapshot has arrived.
+    // The snapshot is of this moment. It includes everything the client was sent before; anything sent from now on
+    // waits there until the snapshot has arrived.
     Send<&EggTerrainSync::TargetExpectReplay>(*client);
     struct Packed {
         bool isDone = false;
         std::optional<EggTerrainSaveData> data;
     };
-    auto packed = std::make_shared<Packed>(); // the answer comes even when this routine has been stopped
+    auto packed = std::make_shared<Packed>(); // the answer comes even if this routine has been stopped
     _terrain->GetSaveDataAsync([packed](EggTerrainSaveData* data) {
         packed->isDone = true;
         if (data) packed->data = std::move(*data);
@@ -39,7 +39,7 @@ Routine EggTerrainSync::SendReplay(Ref<Connection> client, std::function<bool()>
     co_await Until{[&] { return packed->isDone; }};
     if (!isWanted()) co_return;
     const auto& data = packed->data;
-    if (!data) co_return; // the replay stays pending: the join must not look as if it had worked
+    if (!data) co_return; // the replay stays pending, so that the join doesn't appear to have worked
 
     if (!data->snapshot.HasContent()) {
         EndReplayOf(*client);
@@ -65,7 +65,7 @@ void EggTerrainSync::BroadcastReset() {
     Send<&EggTerrainSync::RpcResetTerrain>();
 }
 
-// From here on this runs on the client.
+// From here on, this runs on the client.
 
 void EggTerrainSync::StopReplay() {
     _clientReplayRoutine.Stop();
@@ -86,7 +86,7 @@ void EggTerrainSync::TargetExpectReplay(Connection&) {
     ExpectReplay();
 }
 
-// What a replay waits for may come late: a second one takes its place.
+// What a replay waits for can be late; a second replay replaces the first.
 void EggTerrainSync::StartReplay(std::vector<uint8_t> bytes) {
     _clientReplayRoutine.Stop();
     _applyRoutine.Stop();
@@ -104,7 +104,7 @@ void EggTerrainSync::TargetReplayChunk(Connection&, int chunkIndex, int totalChu
     if (AddPiece(chunkIndex, totalChunks, chunk)) StartReplay(TakeReplay());
 }
 
-// Without bytes the server's egg is as it was made.
+// No bytes mean that the server's egg is untouched.
 Routine EggTerrainSync::Replay(std::vector<uint8_t> bytes) {
     co_await Until{[&] { return _terrain->IsInitialized(); }};
     EggTerrainSaveData data;

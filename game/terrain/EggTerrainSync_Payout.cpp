@@ -14,7 +14,7 @@
 
 #include <algorithm>
 
-// Small digs wait here until they make a piece. What another type left is paid where it was dug.
+// Small digs accumulate here until they make a piece. Leftovers of another type are paid where they were dug.
 void EggTerrainSync::ServerAccumulateOrSpawn(Vector3 worldPoint, Vector3 hitNormal, float volume,
                                              int terrainTypeId) {
     ServerMined().Raise(worldPoint, volume);
@@ -31,8 +31,8 @@ void EggTerrainSync::ServerAccumulateOrSpawn(Vector3 worldPoint, Vector3 hitNorm
     ServerSpawnFleshPickup(worldPoint, hitNormal, std::exchange(waiting.volume, 0.0f), terrainTypeId);
 }
 
-// Work orders ask for layers that were mined, and for such that were broken through: whoever opens a band has
-// the ones above it behind him. Most blows open less of it than shows, so they count together.
+// Work orders ask for mined layers, and for layers that were broken through: whoever opens a band has passed the ones
+// above it. Most blows open less of it than is visible, so they are added up.
 void EggTerrainSync::ServerReportMinedLayers() {
     constexpr float BreachMinVoxels = 1;
     TerrainTypeRegistry* registry = _terrain->TypeRegistry();
@@ -81,7 +81,7 @@ void EggTerrainSync::ServerSpawnFleshPickupsSpread(Vector3 centre, float totalVo
         Launcher().FromBlast(centre, spreadRadius, Min(totalVolume, largest), terrainTypeId);
 }
 
-// From within the flesh there is no way out: then the one in front of the face counts.
+// Inside the flesh there is no way out, so the one in front of the face counts.
 Vector3 EggTerrainSync::AimOutward(Vector3 fallback, Vector3 spawnPos, Vector3 probeDir) const {
     constexpr float DrainProbeDistance = 0.5f;
     EggDrainField* drain = Drain();

@@ -1,4 +1,4 @@
-// The egg's flesh in a session: all peers have the same, whatever happens to it and whoever comes when.
+// The egg's flesh in a session: all peers have the same, whatever happens to it and whoever joins when.
 #include "game/terrain/EggTerrainSync.h"
 
 #include "engine/math/Random.h"
@@ -59,7 +59,7 @@ void CheckSame(SessionCrew& crew) {
     }
 }
 
-// What else happens to the egg while the crew digs, all of it on the host.
+// What else happens to the egg while the crew digs, always on the host
 class Happenings {
 public:
     Happenings(SessionMember& host, Random& random) : _host(host), _random(random) {}
@@ -86,7 +86,7 @@ public:
     }
 
 private:
-    // As when the host takes up an older state of the world.
+    // As when the host loads an older state of the world
     Routine Load(EggTerrain& terrain, EggTerrainSync& sync) {
         sync.BroadcastReset();
         co_await terrain.RestoreSnapshotAsync(_saved, {});
@@ -100,12 +100,12 @@ private:
 };
 }
 
-// Three dig for as long as half of a shift while a fourth comes and goes, and the egg heals and is loaded anew.
+// Three players dig for half a shift while a fourth comes and goes, and the egg heals and is reloaded.
 static void ShareTheEgg(uint32_t seed, int digsBefore) {
     TestContent content = OnlyTheEgg();
     Link badLine{.delay = 0.12, .jitter = 0.04, .loss = 0.05};
     SessionCrew crew(1, content.path);
-    crew.frameSeconds = 0.05; // many frames cost time, and tell no more
+    crew.frameSeconds = 0.05; // many frames cost time, and wouldn't reveal more
     auto allReady = [&] {
         for (size_t i = 0; i < crew.Size(); ++i)
             if (!IsReady(crew[i])) return false;
@@ -182,7 +182,7 @@ TEST_CASE("the server digs no more than a tool can, and fills only for developer
 
     CheckSame(crew);
 
-    // Fills and digs of one moment keep their order on all peers.
+    // Fills and digs at the same moment keep their order on all peers.
     crew.Host().Do([&] {
         EggTerrainSync& sync = SyncOf(crew.Host());
         Vector3 place = sync.transform.ToWorldPoint({0, 0, 3.8f});
@@ -220,7 +220,7 @@ TEST_CASE("from the end of a shaft, the way out leads along it") {
     });
 }
 
-TEST_CASE("overnight the egg heals, but not over who is in it") {
+TEST_CASE("overnight the egg heals, but not over players inside it") {
     TestContent content = OnlyTheEgg();
     SessionCrew crew(1, content.path);
     crew.Join({.delay = 0.05});
@@ -249,18 +249,18 @@ TEST_CASE("overnight the egg heals, but not over who is in it") {
     crew.Host().Do([&] { sync.StartRoutine(sync.ServerHealAt(shelter, 4, 1, true, false, 0, 0)); });
     crew.Run(2);
     CHECK(isSolid(shelter));
-    CHECK(!SnapshotOf(crew.Host()).HasContent()); // all whole again
+    CHECK(!SnapshotOf(crew.Host()).HasContent()); // everything is whole again
     CheckSame(crew);
 }
 
-TEST_CASE("a joiner that cannot take over the egg leaves, and is told why") {
+TEST_CASE("a joiner that cannot restore the egg leaves, and is told why") {
     TestContent content = OnlyTheEgg();
     SessionCrew crew(1, content.path);
     crew.RunUntil([&] { return IsReady(crew.Host()); }, 60);
     Random random(8);
     DigAtRandom(crew.Host(), random);
 
-    // Its egg has other chunks.
+    // Its egg is divided into other chunks.
     std::string file = content.path + "/Scenes/Facility.json", scene = Json::Load(file).Dump();
     size_t points = scene.find("\"numPointsPerAxis\":12");
     REQUIRE(points != std::string::npos);

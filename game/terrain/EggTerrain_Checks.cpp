@@ -1,4 +1,4 @@
-// What the developer console asks about the terrain. "GPU" is the field that kernels made, "CPU" the rule for
+// What the developer console asks about the terrain. "GPU" is the field that the kernels made, "CPU" the rule for
 // single points.
 #include "engine/geometry/Mesh.h"
 #include "engine/math/ForEachCell.h"

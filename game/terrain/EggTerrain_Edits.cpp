@@ -50,7 +50,7 @@ void EggTerrain::Edit(Vector3 point, float weight, float radius, uint8_t mask,
     }
     MarkDensityChanged();
 
-    // Cut, then let crumbs fall that the brush left behind.
+    // Cut, then remove the crumbs that the brush left behind.
     std::vector<uint8_t> changed(size_t(_field.ChunkCount()));
     TerrainRemoval removed = ApplyBrush(_field,
                                         {.point = point,
@@ -66,7 +66,7 @@ void EggTerrain::Edit(Vector3 point, float weight, float radius, uint8_t mask,
                around{reach + _erodePadding, reach + _erodePadding, reach + _erodePadding};
     Erode(_field, centre - around, centre + around, _minSolidNeighbors, _erodeIterations, changed);
 
-    // The chunks that the brush reached, and those that crumbled beyond it.
+    // The chunks that the brush reached, and those that crumbled beyond it
     float reached = voxel * float(reach + 1);
     int touched = 0;
     for (int chunk = 0; chunk < _field.ChunkCount(); ++chunk) {

@@ -8,7 +8,7 @@
 
 #include <algorithm>
 
-// Each step closes such a part of what is open then that the closed share grows evenly.
+// Each step closes just enough of what is still open for the total closed share to grow evenly.
 EggTerrain::HealSteps EggTerrain::BuildHealSteps(float total, float duration) const {
     total = Clamp01(total);
     int count = 1;
@@ -54,7 +54,7 @@ Routine EggTerrain::HealAt(Vector3 worldCentre, float worldRadius, float amount,
                         std::move(onProgress));
 }
 
-// The field heals before the first wait. What takes frames is making the meshes.
+// The field heals before the first wait. Only making the meshes takes several frames.
 Routine EggTerrain::HealChunks(TerrainHeal heal, bool settle, std::vector<Vector4> protect,
                                std::vector<CarvePrimitive> pockets, Progress onProgress) {
     auto report = [&](float progress) {
@@ -94,7 +94,7 @@ Routine EggTerrain::HealChunks(TerrainHeal heal, bool settle, std::vector<Vector
         _surface->SetModified(chunk, false);
         retired.push_back(chunk);
     }
-    auto isComing = [&](int chunk) { // unless it was dug again meanwhile
+    auto isComing = [&](int chunk) { // unless it has been dug again since
         return !_surface->Chunks()[size_t(chunk)]->modified && _surface->IsComing(chunk);
     };
     while (auto left = std::count_if(retired.begin(), retired.end(), isComing)) {

@@ -1,5 +1,5 @@
-// A sample that is as it was made is stored as 0, any other as its density: 1 is the densest, and each step
-// up one more. Within a chunk x goes first, then y, then z.
+// Untouched samples are stored as 0, others as their density: 1 is the densest, and each step adds one. Within a chunk,
+// x goes first, then y, then z.
 #include "engine/base/Hash.h"
 #include "engine/base/Log.h"
 #include "engine/data/Format.h"
@@ -93,7 +93,7 @@ void EggTerrain::GetSaveDataAsync(std::function<void(EggTerrainSaveData*)> onCom
     EggTerrainSaveData data{SnapshotFormat, StartSnapshot()};
     if (data.snapshot.chunkIndices.empty()) return onComplete(&data);
 
-    // A second try packs the same deltas: later edits reach a joiner by themselves.
+    // A second try packs the same deltas; joiners receive later edits separately.
     auto deltas = std::make_shared<const SmallDeltas>(BakeDeltas(data.snapshot.chunkIndices));
     RunInBackground(
         *this, [deltas] { return PackDeltas(*deltas); },
@@ -139,7 +139,7 @@ std::optional<EggTerrain::Deltas> EggTerrain::ReadDeltas(const EggTerrainSnapsho
     return TerrainDeltaCodec::Unpack(snapshot.deltas, int(expected));
 }
 
-// The untouched egg, and on it what the snapshot has. Of a chunk that it lists twice the first counts.
+// Restores the untouched egg, then applies the snapshot. If it lists a chunk twice, the first one counts.
 void EggTerrain::ApplyDeltas(std::span<const int> chunks, const Deltas& deltas) {
     _field.density = _field.virgin;
     for (int chunk : _surface->ModifiedChunks()) _surface->SetModified(chunk, false);
@@ -170,7 +170,7 @@ Routine EggTerrain::RestoreSnapshotAsync(EggTerrainSnapshot snapshot, Progress o
     ApplyDeltas(snapshot.chunkIndices, *deltas);
     std::vector<int> after = _surface->ModifiedChunks();
     {
-        // New meshes for all of them, and for their neighbours, whose faces show what lies beyond the seam.
+        // Rebuilds the meshes of all of them, and of their neighbours, which use samples beyond the seam.
         WhileTrue replaying(_isReplaying);
         OrderedSet<int> stale;
         for (auto& chunks : {after, before}) {
@@ -200,7 +200,7 @@ void EggTerrain::ResetToInitialState() {
     if (!_surface) return;
     _isReplaying = false;
     _operationCount = 0;
-    ComputeDensity(); // the world's seed may be another one now
+    ComputeDensity(); // the world's seed may have changed
     std::vector<int> all(size_t(_field.ChunkCount()));
     std::iota(all.begin(), all.end(), 0);
     for (int chunk : all) _surface->SetModified(chunk, false);

@@ -4,6 +4,7 @@
 #include "engine/testing/Bench.h"
 #include "game/session/WorldSeed.h"
 #include "game/terrain/EggTerrain.h"
+#include "game/terrain/TerrainKernels.h"
 #include "game/terrain/TerrainMesher.h"
 #include "game/terrain/testing/ShippedEgg.h"
 
@@ -23,7 +24,7 @@ static void GenerateAndMesh(benchmark::State& state) {
 BENCHMARK(GenerateAndMesh)->Name("generate and mesh the whole egg")->UseRealTime();
 
 namespace {
-// The facility, with all in it ready.
+// The facility, with everything in it ready
 struct Hall {
     Peer peer{{.realTime = true}};
     Peer::Scope scope{peer};
@@ -43,8 +44,8 @@ struct Hall {
 };
 }
 
-// What the main thread spends, beyond its usual frames, until the new meshes and colliders are there. The
-// workers have 5 ms between two frames.
+// What the main thread spends, on top of its usual frames, until the new meshes and colliders are there. The workers
+// have 5 ms between two frames.
 static void DigAndRemesh(benchmark::State& state) {
     Hall hall;
     auto frame = [&] {
@@ -62,6 +63,27 @@ static void DigAndRemesh(benchmark::State& state) {
     AimForTime(state, 2);
 }
 BENCHMARK(DigAndRemesh)->Name("a dig with its meshes and colliders")->UseManualTime()->Iterations(200);
+
+// The chunks that a shovel's dig changes, one after the other. Like a player, it continues where it has dug before.
+static void MeshDig(benchmark::State& state) {
+    ShippedEgg egg;
+    TerrainField& field = egg.field;
+    Random random(1);
+    std::vector<uint8_t> changed(size_t(field.ChunkCount()));
+    Vector3 place;
+    for (int i = 0; auto _ : state) {
+        state.PauseTiming();
+        if (i++ % 20 == 0) place = random.OnSphere() * Vector3{4.5f, 6.5f, 4.5f};
+        std::fill(changed.begin(), changed.end(), 0);
+        ApplyBrush(field, {.point = place, .radius = 0.3f, .carveGradient = field.slope}, changed);
+        place += random.OnSphere() * 0.15f - place.Normalized() * 0.05f;
+        state.ResumeTiming();
+        for (size_t chunk = 0; chunk < changed.size(); ++chunk)
+            if (changed[chunk]) benchmark::DoNotOptimize(MakeChunkSurface(field, field.density, int(chunk), {}));
+    }
+    AimForTime(state, 0.4);
+}
+BENCHMARK(MeshDig)->Name("meshing a dig")->Iterations(2000);
 
 static void BakeAndPack(benchmark::State& state) {
     Hall hall;

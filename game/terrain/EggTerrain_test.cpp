@@ -1,4 +1,4 @@
-// One peer's terrain: saved and loaded, asked and dug.
+// One peer's terrain: saving and loading, queries, digging
 #include "game/terrain/EggTerrain.h"
 
 #include "engine/base/Hash.h"
@@ -80,7 +80,7 @@ TEST_CASE("saved, loaded, healed and dug in any order, the egg stays what it sho
         }
         if (round % 4 != 3) continue;
 
-        // The file brings back the same egg over anything, here and in another program.
+        // The file restores the same egg over anything, here and in another program.
         CHECK(world.Restore(file.snapshot));
         CHECK(world.terrain->Field().density == saved);
         CHECK(world.terrain->CaptureSnapshot().deltas == file.snapshot.deltas);
@@ -102,7 +102,7 @@ TEST_CASE("saved, loaded, healed and dug in any order, the egg stays what it sho
     CHECK(world.errors == "");
 }
 
-TEST_CASE("snapshots that do not fit change nothing and say so") {
+TEST_CASE("snapshots that do not fit change nothing, and that is logged") {
     World world;
     Random random(3);
     world.Dig(random, 10);
@@ -132,7 +132,7 @@ TEST_CASE("snapshots that do not fit change nothing and say so") {
         if (bad.error) CHECK_MESSAGE(world.errors.find(bad.error) != std::string::npos, world.errors);
     }
 
-    // A chunk that is listed twice does not shift those behind it.
+    // A chunk that is listed twice doesn't shift those after it.
     CHECK(world.Restore(good));
     uint32_t restored = world.Hash();
     auto deltas = *TerrainDeltaCodec::Unpack(good.deltas, int(good.chunkIndices.size()) * 1728);
@@ -145,8 +145,7 @@ TEST_CASE("snapshots that do not fit change nothing and say so") {
     CHECK(world.Hash() == restored);
 }
 
-// Peers with other builds and processors must get this too. A change of the flesh's rules changes the
-// numbers.
+// Peers with other builds and processors must get the same values. Changing the flesh's rules changes them.
 TEST_CASE("the same digs give the same bits in every build") {
     World world(12345);
     CHECK(fmt::format("{:08x}", world.Hash()) == "1d21073f");
@@ -158,7 +157,7 @@ TEST_CASE("the same digs give the same bits in every build") {
     CHECK(world.terrain->BaselineHash() == "88a7453e");
 }
 
-TEST_CASE("what lies where, and a ray that hits it") {
+TEST_CASE("what is where, and a ray that hits it") {
     World world;
     EggTerrain& terrain = *world.terrain;
     Vector3 centre = terrain.transform.Position();
@@ -198,7 +197,7 @@ TEST_CASE("what lies where, and a ray that hits it") {
     world.peer.Frame(0.02);
 }
 
-TEST_CASE("one strikes the type of flesh that one sees, and it gives way") {
+TEST_CASE("players strike the type of flesh that they see, and it gives way") {
     World world;
     EggTerrain& terrain = *world.terrain;
     Random random(6);
@@ -237,10 +236,10 @@ TEST_CASE("one strikes the type of flesh that one sees, and it gives way") {
             REQUIRE(dug.density != field.density);
         }
     }
-    CHECK(perType[2] > 10); // plating, under all that was dug
+    CHECK(perType[2] > 10); // plating, below everything that was dug
 }
 
-TEST_CASE("what grows on dug walls follows from the walls") {
+TEST_CASE("what grows on dug walls depends only on the walls") {
     auto grown = [](int seed, bool digsOn) {
         World world;
         auto& scatter = world.terrain->gameObject.Add<TerrainScatter>();

@@ -8,17 +8,17 @@
 class EggFleshPickup;
 
 struct FleshLauncher {
-    const EggFleshPickup* original; // none: nothing comes out
+    const EggFleshPickup* original; // null: nothing comes out
     float speed;
-    // Bends the direction in which a piece starts toward the way out. `open` leads into the open there.
+    // Bends a piece's initial direction toward the way out. `open` leads into the open there.
     std::function<Vector3(Vector3 outward, Vector3 place, Vector3 open)> aim;
 
-    // So many equal pieces, up to `spread` apart on a dug face.
+    // That many equal pieces, up to `spread` apart on a dug face
     void FromFace(Vector3 point, Vector3 normal, float spread, float volume, int count, int dugLayer) const;
-    // One piece, somewhere in the blast.
+    // One piece, somewhere in the blast
     void FromBlast(Vector3 centre, float radius, float volume, int dugLayer) const;
 
-    // Of a piece that is worth so many units; without a limit for 0.
+    // The volume of a piece worth that many units; unlimited for 0
     static float VolumeOfUnits(int units);
     static int CountFor(float volume, float largest); // equal pieces
 

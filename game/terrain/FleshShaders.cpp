@@ -1,8 +1,8 @@
-// What the egg is made of inside. The patterns lie in the egg's space and run on through every cut. Fine
-// detail is a loop that runs only near the eye, where it shows.
+// What the egg's inside is made of. The patterns are fixed in the egg's space and continue through every cut. Fine
+// detail is computed in a loop that runs only near the camera, where it shows.
 #include "engine/render/Shader.h"
 
-// Flesh on the egg breathes and shudders as EggVitals says, where its vertices allow it: w of their texture
+// Flesh on the egg breathes and shudders, controlled by EggVitals, as far as its vertices allow: the w of their texture
 // coordinates is how much. Loose pieces have 0 there.
 static constexpr const char* Breathe = R"glsl(
 uniform vec4 _EggVitalsCentre;
@@ -32,7 +32,7 @@ void Move(inout Vertex v) {
 }
 )glsl";
 
-// Wet tissue: soft clouds, marbled with another colour, with fine hairs close by.
+// Wet tissue: soft clouds, marbled with another colour, with fine hairs visible up close
 static const Shader s_flesh("Flesh", R"glsl(
 uniform vec4 _BaseColor = vec4(1);
 uniform vec4 _FibreColor = vec4(0.5, 0.1, 0.1, 1);
@@ -63,8 +63,8 @@ void Describe(inout Surface s) {
 )glsl",
                             {.vertexCode = Breathe});
 
-// Grown together from pieces with straight edges, each of its own shade: plates with bright seams, or crystals
-// whose faces lean every way and catch the light one by one.
+// Pieces with straight edges grown together, each with its own shade: plates with bright seams, or crystals whose faces
+// lean every way and catch the light one by one
 static const Shader s_pieces("Pieces", R"glsl(
 uniform vec4 _BaseColor = vec4(0.1, 0.12, 0.13, 1);
 uniform vec4 _SeamColor = vec4(0.6, 0.4, 0.15, 1);
@@ -99,7 +99,7 @@ void Describe(inout Surface s) {
 )glsl",
                              {.vertexCode = Breathe});
 
-// Chalk that grew in layers round a core, like a pearl.
+// Chalk that grew in layers around a core, like a pearl
 static const Shader s_nodule("Nodule", R"glsl(
 uniform vec4 _BaseColor = vec4(0.9, 0.85, 0.7, 1);
 uniform vec4 _RingColor = vec4(0.5, 0.4, 0.25, 1);

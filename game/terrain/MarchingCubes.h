@@ -1,4 +1,4 @@
-// What meshers of diggable fields share: which triangles a cell has, and which vertices these have in common.
+// What the meshers of diggable fields share: the triangles of a cell, and the vertices these have in common
 #pragma once
 
 #include "game/terrain/MarchingTables.h"
@@ -7,7 +7,7 @@
 #include <utility>
 #include <vector>
 
-// A corner of the surface lies between two neighbouring samples.
+// A corner of the surface, between two neighbouring samples
 struct SurfaceCorner {
     Vector3Int solid, open;
 };
@@ -30,13 +30,13 @@ void ForEachTriangle(Vector3Int cell, int cubeCase, Add&& add) {
     }
 }
 
-// The vertex at each corner of the surface, in a cube with so many samples along its edge.
+// The vertex at each corner of the surface, in a cube with that many samples along its edge
 class SharedVertices {
 public:
     explicit SharedVertices(int points)
         : _points(points), _vertices(size_t(points) * size_t(points) * size_t(points) * 3, None) {}
 
-    // That of the corner; make(lower, upper) adds one between these two samples, which neighbours give alike.
+    // The corner's vertex; make(lower, upper) adds one between these two samples, so that neighbouring cells agree.
     template <class Make>
     uint32_t Get(const SurfaceCorner& corner, Make&& make) {
         auto [a, b] = corner;

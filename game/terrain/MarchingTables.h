@@ -8,7 +8,7 @@
 #include <cstdint>
 
 struct MarchingTables {
-    // For each case up to five triangles, three edges each, then -1.
+    // Up to five triangles for each case, three edges each, then -1
     static const std::array<std::array<int8_t, 16>, 256> TriangulationTable;
 
     static constexpr Vector3Int CornerOffsets[8] = {{0, 0, 0}, {1, 0, 0}, {1, 0, 1}, {0, 0, 1},

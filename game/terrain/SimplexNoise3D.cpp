@@ -1,6 +1,6 @@
-// Space is cut into simplices: cubes skewed along their diagonal, each split into six. A point gets a share
-// from each of the four corners around it, whose gradients come from a hash of the corner's cell. All hashes
-// stay below 289, so whole numbers do.
+// Space is divided into simplices: cubes skewed along their diagonal, each split into six. Each of the four corners
+// around a point contributes to its value, with a gradient from a hash of the corner's cell. All hashes stay below 289,
+// so integers are enough.
 #include "game/terrain/SimplexNoise3D.h"
 
 namespace {
@@ -9,7 +9,7 @@ int Mod289(int x) { return (x % 289 + 289) % 289; }
 int Permute(int x) { return (x * 34 + 1) * x % 289; }
 float TaylorInvSqrt(float r) { return 1.7928429f - 0.85373473f * r; }
 
-// One of 49 directions on an octahedron.
+// One of 49 directions on an octahedron
 Vector3 Gradient(int hash) {
     int j = hash % 49;
     float x = float(j / 7) * (2.0f / 7) - 13.0f / 14;
@@ -36,10 +36,10 @@ float SimplexNoise3D::Noise(float x, float y, float z) {
     float unskew = (i + j + k) * (1.0f / 6);
     Vector3 p0{x - i + unskew, y - j + unskew, z - k + unskew};
 
-    // Which of the six simplices: from the first corner along the longest offset, then the middle one.
+    // Which of the six simplices: from the first corner along the longest offset, then the middle one
     int xy = p0.x >= p0.y, yz = p0.y >= p0.z, zx = p0.z > p0.x;
     Vector3Int c1{xy & !zx, yz & !xy, zx & !yz}; // 1 where the coordinate is the largest
-    Vector3Int c2{xy | !zx, yz | !xy, zx | !yz}; // 1 where it is not the smallest
+    Vector3Int c2{xy | !zx, yz | !xy, zx | !yz}; // 1 where it isn't the smallest
 
     constexpr float Third = 1.0f / 3, Sixth = 1.0f / 6;
     auto offset = [&](Vector3Int corner, float by) {

@@ -1,5 +1,5 @@
-// Smooth random values through space, about -1..1, the same on every machine. The egg's flesh gets its layers
-// and veins from it.
+// Smooth random values in space, in about -1..1, the same on every machine. They give the egg's flesh its layers and
+// veins.
 #pragma once
 
 #include "engine/math/Vector.h"

@@ -55,7 +55,7 @@ void RankSoon() { s_budget->nextRank = 0; }
 
 void Tick() {
     constexpr size_t MaxLit = 8;
-    constexpr float StickyMetres = 2, MaxDistance = 35; // a lit lamp keeps its place a little longer
+    constexpr float StickyMetres = 2, MaxDistance = 35; // a lit lamp keeps its slot a little longer
     constexpr double RankInterval = 0.25;
     const Camera* eye = Camera::Main();
     if (Time::Now() < s_budget->nextRank || !eye) return;
@@ -76,7 +76,7 @@ void Tick() {
 
 bool IsFlickering() { return Time::Now() < s_budget->flickerStart + double(s_budget->flickerDuration); }
 
-// Each slice of time is either cut or not, most of them soon after the shake began.
+// Each slice of time is either dark or not; most dark ones come soon after the shake began.
 float FlickerFactor(float seed) {
     constexpr float SlicesPerSecond = 20, MaxCutChance = 0.55f, CutLevel = 0.04f, Attack = 0.15f;
     const Budget& budget = *s_budget;

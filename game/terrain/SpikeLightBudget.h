@@ -1,4 +1,4 @@
-// Which shoring spikes may light their lamps: on each peer the few that are nearest to the eye. When the egg
+// Which shoring spikes can light their lamps: on each peer, the few that are nearest to the camera. When the egg
 // shakes, all of them flicker. Pictures of the whole egg show every lamp.
 #pragma once
 
@@ -7,10 +7,10 @@ class TerrainSpike;
 namespace SpikeLightBudget {
 void Register(TerrainSpike& spike);
 void Unregister(TerrainSpike& spike);
-void RankSoon(); // a lamp has come or gone
-void Tick();     // each frame, by every spike
+void RankSoon(); // a lamp has been added or removed
+void Tick();     // each frame, called by every spike
 
 void OnLightsShaken(float strength, float duration);
 bool IsFlickering();             // the egg has just shaken
-float FlickerFactor(float seed); // for a lamp's intensity now; each has a seed of its own
+float FlickerFactor(float seed); // for a lamp's current intensity; each has its own seed
 }

@@ -1,4 +1,4 @@
-// A shoring spike's light, and the ball that it keeps open.
+// A shoring spike's light, and the ball that it keeps open
 #include "engine/render/Shader.h"
 
 static const Shader s_glow("Glow", R"glsl(
@@ -11,7 +11,7 @@ void Describe(inout Surface s) {
 }
 )glsl");
 
-// Seen only where it is looked at from the side, like the skin of a bubble.
+// Visible only at grazing angles, like the skin of a bubble
 static const Shader s_bubble("Bubble", R"glsl(
 uniform vec4 _BaseColor = vec4(1, 0.7, 0.35, 1);
 uniform float _Strength = 0.12;

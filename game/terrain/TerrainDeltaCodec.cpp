@@ -53,7 +53,7 @@ std::optional<Bytes> UnpackBytes(std::string_view packed, int64_t expectedLength
 }
 
 std::optional<Bytes> Decompress(std::span<const uint8_t> compressed, int64_t expectedLength) {
-    // Deflate packs a thousand to one at best: don't make room for what cannot come.
+    // Deflate compresses by a thousand to one at best, so don't allocate memory for the impossible.
     bool plausible = expectedLength / 1100 <= int64_t(compressed.size());
     try {
         Bytes bytes(plausible ? static_cast<size_t>(expectedLength) : 0);

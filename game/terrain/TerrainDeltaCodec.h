@@ -1,6 +1,5 @@
-// Large arrays as compact text that can stand in a save: little-endian, deflated, Base64. The text does not
-// tell its length: whoever reads it knows how much there must be, and anything else is refused and logged.
-// Any thread may use these.
+// Large arrays as compact text for saves: little-endian, deflated, Base64. The text doesn't contain its length: the
+// reader knows how much to expect, and anything else is refused and logged. Safe to use from any thread.
 #pragma once
 
 #include "engine/data/Bytes.h"

@@ -35,7 +35,7 @@ static Result Evaluate(const RaycastHit& hit, Types breakable, bool emptyMeansAl
         return Result::Refused;
     }
 
-    // The surface runs between samples: the type that gives way may begin a little deeper.
+    // The surface runs between samples, so the type that gives way may start a little deeper.
     for (float voxels : {0.0f, 0.6f, 1.0f}) {
         float depth = Max(TypeSampleDepth, Min(voxels * terrain->VoxelSize(), radius * 2 / 3));
         TerrainType* type = TypeBehind(*terrain, hit, depth);
@@ -74,7 +74,7 @@ void ShowRefusedTip(const TerrainType* refused, bool pickTool) {
     std::string tip = refused->refusedTip;
     if (tip.empty()) tip = pickTool == refused->hard ? "Tip_ToolTooWeak" : "Tip_WrongTool";
     int& count = (*s_refusalCounts)[tip];
-    const bool isFirst = !Tips::HasSeen(tip); // then it comes at once
+    const bool isFirst = !Tips::HasSeen(tip); // in that case, it is shown at once
     Tips::MarkSeenQuietly(tip);
     if (++count < RefusalsBeforeTip && !isFirst) return;
     count = 0;

@@ -10,7 +10,7 @@
 
 namespace {
 
-// Earth with one type above another, from some depth on.
+// Earth with one type above another, from a certain depth on
 class Layers : public Component, public IDiggableTerrain {
     COMPONENT(Layers, Component);
 
@@ -28,7 +28,7 @@ public:
 COMPONENT_CLASS(Layers) {}
 }
 
-TEST_CASE("a tool digs what it may break, a little behind the surface too, or is told what refused") {
+TEST_CASE("a tool digs what it can break, even a little behind the surface, or reports what refused") {
     using namespace TerrainDigging;
     Peer peer({});
     Peer::Scope scope(peer);
@@ -39,7 +39,7 @@ TEST_CASE("a tool digs what it may break, a little behind the surface too, or is
 
     std::vector<std::shared_ptr<TerrainType>> soft{layers.soft}, none;
     struct Case {
-        float border; // how deep the soft type begins
+        float border; // the depth at which the soft type begins
         float radius;
         Types breakable;
         bool emptyMeansAll;

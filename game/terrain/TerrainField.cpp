@@ -6,6 +6,7 @@
 #include "game/terrain/TerrainTypeRegistry.h"
 
 #include <algorithm>
+#include <atomic>
 #include <fmt/format.h>
 
 void TerrainField::Layout(Vector3 bounds, Vector3Int chunks, int pointsPerChunk) {
@@ -120,12 +121,30 @@ int TerrainField::TypeBetween(Vector3Int a, Vector3Int b, float t) const {
     return TypeInBand(_registry->CPUBandType(depth, p), depth, p, ChunkWith(LocalToVoxel(p)));
 }
 
+float TerrainField::TypeBorder(Vector3Int a, Vector3Int b) const {
+    constexpr int Whole = 32; // four halvings leave two units of it
+    Vector3Int step = b - a + Vector3Int{1, 1, 1};
+    std::atomic_ref known(_borders[Index(a) * 27 + size_t(step.x + 3 * (step.y + 3 * step.z))]);
+    int place = known.load(std::memory_order_relaxed);
+    if (place == 0) {
+        int low = 0, high = Whole;
+        while (high - low > 2) {
+            int middle = (low + high) / 2;
+            (TypeBetween(a, b, float(middle) / Whole) == types[Index(a)] ? low : high) = middle;
+        }
+        place = low + 1;
+        known.store(uint8_t(place), std::memory_order_relaxed);
+    }
+    return float(place) / Whole;
+}
+
 void TerrainField::Generate(const TerrainShape& shape, const TerrainTypeRegistry* registry) {
     _shape = shape;
+    _borders.assign(SampleCount() * 27, 0);
     _registry = registry && registry->TypeCount() > 0 ? registry : nullptr;
     slope = 1 / Max(shape.radius, 0.001f);
 
-    // The clusters near each chunk, so that nobody has to look for them in all cells around a point.
+    // The clusters near each chunk, so that nothing has to search all cells around a point for them
     _lumps.assign(size_t(ChunkCount()), {});
     Vector3 margin = Vector3::One() * MeanVoxel();
     for (int vein = _registry ? _registry->FirstVeinId() : 8; vein < 8; ++vein) {
@@ -151,7 +170,7 @@ void TerrainField::Generate(const TerrainShape& shape, const TerrainTypeRegistry
     if (_registry) GenerateTypes();
 }
 
-// They take most of the time, for their depths and noise.
+// The types take most of the time, because of their depths and noise.
 void TerrainField::GenerateTypes() {
     struct Types {
         std::vector<float> depths;

@@ -1,4 +1,4 @@
-// The field by itself: what it is made of, its surface, and what brushes and healing do to it.
+// The field by itself: what it is made of, its surface, and the effect of brushes and healing
 #include "game/terrain/TerrainField.h"
 
 #include "engine/math/Random.h"
@@ -13,7 +13,7 @@
 #include <numeric>
 #include <set>
 
-// How many pieces of flesh hang together.
+// How many separate pieces of flesh there are
 static int CountLumps(const TerrainField& field) {
     std::vector<uint8_t> seen(field.SampleCount());
     int lumps = 0;
@@ -34,7 +34,7 @@ static int CountLumps(const TerrainField& field) {
     return lumps;
 }
 
-TEST_CASE("an untouched egg: solid flesh of the right types round a hollow heart, air outside") {
+TEST_CASE("an untouched egg: solid flesh of the right types around a hollow heart, air outside") {
     ShippedEgg egg;
     const TerrainField& field = egg.field;
     size_t perType[8] = {};
@@ -47,7 +47,7 @@ TEST_CASE("an untouched egg: solid flesh of the right types round a hollow heart
         if (field.IsOnFace(v)) REQUIRE(!field.IsSolid(i));
         perType[field.types[i]] += field.IsSolid(i);
         if (field.IsSolid(i)) REQUIRE((depth > 0 && depth < 1));
-        if (i % 7 == 0) // the slow way round gives the same
+        if (i % 7 == 0) // the slow way gives the same result
             REQUIRE(field.types[i] == egg.registry.CPUTerrainType(depth, egg.shape.Height(p), p, egg.shape));
     }
     for (int type = 0; type < egg.registry.TypeCount(); ++type) {
@@ -59,14 +59,14 @@ TEST_CASE("an untouched egg: solid flesh of the right types round a hollow heart
           Vector3Int{field.textureSize.x - 1, 0, field.textureSize.z / 2});
 }
 
-TEST_CASE("whoever cannot break the plating does not reach the heart") {
+TEST_CASE("players who cannot break the plating do not reach the heart") {
     ShippedEgg egg;
     TerrainField& field = egg.field;
     std::vector<uint8_t> changed(size_t(field.ChunkCount()));
     ApplyBrush(field, {.radius = 20, .allowedTypeMask = uint8_t(~(1 << 2)), .carveGradient = field.slope},
                changed);
-    Erode(field, {}, field.textureSize, 2, 20, changed); // what crumbles must not open it either
-    // Through open samples, from a corner of the box.
+    Erode(field, {}, field.textureSize, 2, 20, changed); // crumbling mustn't open it either
+    // Through open samples, from a corner of the box
     std::vector<uint8_t> reached(field.SampleCount());
     std::vector<size_t> open{0};
     while (!open.empty()) {
@@ -88,7 +88,7 @@ TEST_CASE("whoever cannot break the plating does not reach the heart") {
     CHECK(!reached[field.Index(field.LocalToVoxel({}))]);
 }
 
-TEST_CASE("the surface is closed, faces the air, and lies where the flesh ends") {
+TEST_CASE("the surface is closed, faces the air, and is where the flesh ends") {
     ShippedEgg egg;
     TerrainField& field = egg.field;
     std::vector<uint8_t> changed(size_t(field.ChunkCount()));
@@ -100,7 +100,7 @@ TEST_CASE("the surface is closed, faces the air, and lies where the flesh ends")
                     .carveGradient = field.slope},
                    changed);
 
-    // Every edge of a triangle is that of a neighbour the other way round, also across chunks.
+    // Every edge of a triangle also belongs to a neighbour, in reverse, even across chunks.
     auto key = [](Vector3 p) { return std::array{p.x, p.y, p.z}; };
     std::map<std::pair<std::array<float, 3>, std::array<float, 3>>, int> edges;
     size_t triangles = 0, facesAir = 0;
@@ -125,7 +125,7 @@ TEST_CASE("the surface is closed, faces the air, and lies where the flesh ends")
     CHECK(double(facesAir) / double(triangles) > 0.99);
     CHECK(std::all_of(edges.begin(), edges.end(), [](auto& edge) { return edge.second == 0; }));
 
-    // In front of a chunk nobody dug, the surface is the egg's.
+    // On an egg that nobody has dug, the surface is the egg's.
     egg.field.density = egg.field.virgin;
     for (int chunk = 0; chunk < field.ChunkCount(); ++chunk)
         for (Vector3 p : MakeChunkSurface(field, field.density, chunk, {}).positions)
@@ -190,7 +190,7 @@ TEST_CASE("a dig removes what it should, and healing brings all of it back") {
         }
     }
     SUBCASE("and never in mid-air") {
-        // A room of overlapping cuts, over nights of any strength.
+        // A room of overlapping cuts, over nights of varying strength
         Random random(9);
         for (int i = 0; i < 40; ++i)
             ApplyBrush(field,
@@ -207,7 +207,7 @@ TEST_CASE("a dig removes what it should, and healing brings all of it back") {
             CHECK(field.density != old);
         }
     }
-    SUBCASE("but not over who stands there, nor into a pocket") {
+    SUBCASE("but not over anyone standing there, nor into a pocket") {
         Vector4 person{3.6f, 0, 0, 0.5f};
         CarvePrimitive pocket = CarvePrimitive::Sphere({-3.6f, 0, 0}, 0.4f);
         Heal(field,

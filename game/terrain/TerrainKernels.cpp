@@ -42,7 +42,7 @@ TerrainRemoval ApplyBrush(TerrainField& field, const TerrainBrush& brush,
     Vector3Int centre = field.LocalToVoxel(brush.point);
     Vector3Int min = Clamped(field, centre - Cube(reach)), max = Clamped(field, centre + Cube(reach));
 
-    // A sample is solid by the share of its voxel that lies below the surface.
+    // A sample counts as solid by the share of its voxel below the surface.
     float perVoxel = 1 / (field.slope * voxel);
     auto solid = [&](float density) { return Clamp01(0.5f - (density - field.isoLevel) * perVoxel); };
 
@@ -55,7 +55,7 @@ TerrainRemoval ApplyBrush(TerrainField& field, const TerrainBrush& brush,
                                                : -DepositCarveShape::Distance(brush.shape, p);
             if (inside <= -voxel) return;
 
-            // The fresh surface runs where `inside` is 0. Samples that are beyond it already stay.
+            // The fresh surface runs where `inside` is 0. Samples that are already beyond it stay.
             float old = field.density[i], cut = inside * brush.carveGradient;
             float target = TerrainField::Snap((digs ? cut : -cut) + field.isoLevel);
             if (digs ? target <= old : target >= old || field.IsOnFace(v)) return;
@@ -89,7 +89,7 @@ void Erode(TerrainField& field, Vector3Int min, Vector3Int max, int minSolidNeig
         return size_t(at.x) + size_t(region.x) * (size_t(at.y) + size_t(region.y) * size_t(at.z));
     };
     for (int pass = 0; pass < iterations; ++pass) {
-        // All are judged before any goes.
+        // All are judged before any is removed.
         std::atomic<bool> any = false;
         RunKernel(
             [&](Vector3Int v) {
@@ -118,17 +118,17 @@ void Erode(TerrainField& field, Vector3Int min, Vector3Int max, int minSolidNeig
 
 namespace {
 
-// Whether the sample was flesh once and is open now.
+// Whether the sample used to be flesh and is open now
 bool IsDug(const TerrainField& field, size_t i) {
     return !field.IsSolid(i) && field.virgin[i] < field.isoLevel;
 }
 
-// The density that each dug sample has by its distance from the nearest flesh. What it really has tells that
-// only close to a fresh cut, and where cuts overlapped it is low far from any wall.
+// The density that each dug sample should have, based on its distance from the nearest flesh. Its actual density only
+// reflects that close to a fresh cut, and where cuts overlapped, it is low even far from any wall.
 std::vector<float> MeasureOpen(const TerrainField& field, const TerrainHeal& heal, Vector3Int min,
                                Vector3Int region) {
     constexpr float Deep = -1;
-    std::vector<float> below(field.SampleCount(), Deep); // the surface, for solid samples next to air
+    std::vector<float> below(field.SampleCount(), Deep); // depth below the surface, for solid samples next to air
     std::vector<float> measured(field.SampleCount(), TerrainField::Limit);
     float farthest = heal.growth > 0 ? heal.growth : heal.maxAirDensity / heal.carveGradient;
     int reach = std::clamp(CeilToInt(farthest / field.MeanVoxel()) + 1, 1, 3);
@@ -174,7 +174,7 @@ std::vector<float> MeasureOpen(const TerrainField& field, const TerrainHeal& hea
 void Heal(TerrainField& field, const TerrainHeal& heal, std::span<const int> chunks) {
     if (chunks.empty()) return;
 
-    // Chunks share samples, but each sample heals once: mark them first.
+    // Chunks share samples, but each sample heals once, so they are marked first.
     std::vector<uint8_t> heals(field.SampleCount());
     Vector3Int min = field.textureSize, max;
     int points = field.numPointsPerAxis;
@@ -197,8 +197,8 @@ void Heal(TerrainField& field, const TerrainHeal& heal, std::span<const int> chu
             Vector3 p = field.VoxelToLocal(v);
             if (heal.radius > 0 && Distance(p, heal.centre) > heal.radius) return;
 
-            // Walls grow inwards: what is open becomes flesh only close to some. By amount, the rest of the way
-            // gets shorter by at least a step each time.
+            // Walls grow inwards: open samples become flesh only near existing flesh. When healing by amount, each time
+            // shortens the remaining way by at least one step.
             float density = virgin, from = IsDug(field, i) ? measured[i] : old;
             if (heal.growth > 0) {
                 if (old > virgin) density = Max(virgin, from - heal.growth * heal.carveGradient);
@@ -210,7 +210,7 @@ void Heal(TerrainField& field, const TerrainHeal& heal, std::span<const int> chu
             }
             if (old > virgin) density = Min(density, old);
 
-            // What must stay open does, as far as it was.
+            // Keeps open what must stay open, as far as it was.
             auto keepOpen = [&](float inside) {
                 density = Max(density, Min(old, inside * heal.carveGradient + field.isoLevel));
             };

@@ -1,5 +1,5 @@
-// What changes the egg's flesh: brushes, crumbling, healing. The same call on the same field gives the same
-// field on every peer, however many workers take part.
+// What changes the egg's flesh: brushes, crumbling, healing. The same call on the same field has the same result on
+// every peer, however many workers take part.
 #pragma once
 
 #include "game/terrain/CarvePrimitive.h"
@@ -7,36 +7,36 @@
 
 #include <span>
 
-// A sphere or a shape that removes flesh, or adds some with a negative weight. A weight of 1 cuts it out at
-// once; weaker ones only bring each sample a part of the way.
+// A sphere or a shape that removes flesh, or adds some with a negative weight. A weight of 1 cuts it out at once;
+// weaker ones only move each sample part of the way.
 struct TerrainBrush {
     Vector3 point;
     float weight = 1;
     float radius = 0;
-    std::span<const CarvePrimitive> shape; // none: the sphere
+    std::span<const CarvePrimitive> shape; // empty: the sphere
     uint8_t allowedTypeMask = 255;
     float carveGradient = 1; // how steep the density of a fresh cut is
 };
 
-// What a brush took, in thousandths of a voxel.
+// What a brush removed, in thousandths of a voxel
 struct TerrainRemoval {
     int perType[8] = {}, perBand[8] = {};
 };
 
-// Both set a mark for each chunk with a changed sample.
+// Both mark each chunk with a changed sample.
 TerrainRemoval ApplyBrush(TerrainField& field, const TerrainBrush& brush,
                           std::vector<uint8_t>& changedChunks);
-// Turns solid samples with few solid ones among their six neighbours into air, some times over.
+// Turns solid samples with few solid ones among their six neighbours into air, repeatedly.
 void Erode(TerrainField& field, Vector3Int min, Vector3Int max, int minSolidNeighbors, int iterations,
            std::vector<uint8_t>& changedChunks);
 
-// Brings chunks back toward the untouched egg.
+// Moves chunks back toward the untouched egg.
 struct TerrainHeal {
     float amount = 1; // the share of the way
     uint8_t healMask = 255;
     Vector3 centre;
     float radius = 0; // 0: everywhere in the chunks
-    // Above 0, flesh within the radius only grows so many metres from its surface, whatever the amount.
+    // Above 0, flesh within the radius only grows this many metres from its surface, whatever the amount.
     float growth = 0;
     std::span<const Vector4> protect; // spheres that stay open
     std::span<const CarvePrimitive> pockets;

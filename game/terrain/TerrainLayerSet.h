@@ -1,4 +1,4 @@
-// Some kinds of flesh and earth, or all.
+// Some kinds of flesh and earth, or all of them
 #pragma once
 
 #include "game/terrain/TerrainType.h"
@@ -15,7 +15,7 @@ struct TerrainLayerSet {
         return {false, std::move(layers)};
     }
     bool IsEmpty() const { return !all && layers.empty(); }
-    bool Contains(const TerrainType* layer) const { // none is in everything, too
+    bool Contains(const TerrainType* layer) const { // a set of everything contains null, too
         return all || (layer && std::any_of(layers.begin(), layers.end(),
                                             [&](auto& each) { return each.get() == layer; }));
     }

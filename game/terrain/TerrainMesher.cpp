@@ -29,7 +29,7 @@ public:
         for (size_t i = 0; i < 8; ++i) _cornerSteps[i] = field.Index(MarchingTables::CornerOffsets[i]);
     }
 
-    // Of the cube with so many samples along its edge.
+    // Of the cube with that many samples along its edge
     ChunkSurface Make(Vector3Int first, int points, int onlyLayer) {
         _first = first;
         _shared = SharedVertices(points);
@@ -65,14 +65,14 @@ private:
         uint8_t type;
     };
 
-    // Where types meet, the triangle is split along the border: whole triangles would make ragged seams.
+    // Where types meet, the triangle is split along the border, as whole triangles would make ragged seams.
     void AddTriangle(Corner a, Corner b, Corner c, int onlyLayer) {
         auto add = [&](uint8_t type, uint32_t i, uint32_t j, uint32_t k) {
             if (onlyLayer < 0 || type == onlyLayer)
                 _surface.triangles[type].insert(_surface.triangles[type].end(), {i, j, k});
         };
         if (a.type == b.type && b.type == c.type) return add(a.type, a.vertex, b.vertex, c.vertex);
-        if (a.type != b.type && (b.type == c.type || a.type == c.type)) // turn the odd one to the end
+        if (a.type != b.type && (b.type == c.type || a.type == c.type)) // move the odd one to the end
             return b.type == c.type ? AddTriangle(b, c, a, onlyLayer) : AddTriangle(c, a, b, onlyLayer);
 
         uint32_t bc = Border(b, c), ca = Border(c, a);
@@ -90,15 +90,10 @@ private:
         }
     }
 
-    // Where, between two vertices, the one's type ends: as far along as between their samples.
+    // A new vertex where one corner's type ends and the other's begins
     uint32_t Border(Corner a, Corner b) {
         if (b.type < a.type) std::swap(a, b); // neighbours must agree
-        float low = 0, high = 1;
-        for (int i = 0; i < 4; ++i) {
-            float middle = (low + high) / 2;
-            (_field.TypeBetween(a.sample, b.sample, middle) == a.type ? low : high) = middle;
-        }
-        return Mix(a.vertex, b.vertex, (low + high) / 2);
+        return Mix(a.vertex, b.vertex, _field.TypeBorder(a.sample, b.sample));
     }
 
     uint32_t Mix(uint32_t a, uint32_t b, float t) {
@@ -129,7 +124,7 @@ private:
                 along({0, 0, 1}, v.z, _size.z, _cell.z)};
     }
 
-    // The mean over the solid samples around.
+    // The mean over the solid samples around it
     float StillnessAt(Vector3Int v) const {
         int reach = _stillness.blend, count = 0;
         float sum = 0;
@@ -165,7 +160,7 @@ ChunkSurface MakeChunkSurface(const TerrainField& field, const std::vector<float
 }
 
 int VisibleType(const TerrainField& field, Vector3 local) {
-    constexpr int Around = 4; // samples along the edge of what is looked at
+    constexpr int Around = 4; // samples along the edge of the cube to examine
     Vector3Int nearest = field.LocalToVoxel(local), most = field.textureSize;
     Vector3Int first{std::clamp(nearest.x - 1, 0, most.x - Around),
                      std::clamp(nearest.y - 1, 0, most.y - Around),

@@ -1,4 +1,4 @@
-// The surface of one chunk as triangles: marching cubes over its cells. Any thread may make one.
+// The surface of one chunk as triangles: marching cubes over its cells. Can be made on any thread.
 #pragma once
 
 #include "engine/math/Vector.h"
@@ -16,18 +16,18 @@ struct ChunkSurface {
     size_t TriangleCount() const;
 };
 
-// How still each type's vertices are, from 0 to 1, and how many samples wide it fades into its neighbours.
+// How still each type's vertices are, from 0 to 1, and over how many samples that fades into its neighbours
 struct TerrainStillness {
     float ofType[8] = {};
     int blend = 1;
     bool Any() const;
 };
 
-// `density` is the field's own or a copy of it, so that the field may change meanwhile. With a layer given,
-// only the triangles of that type are made.
+// `density` is the field's own or a copy of it, so that the field can change while this runs. If a layer is given, only
+// the triangles of that type are made.
 ChunkSurface MakeChunkSurface(const TerrainField& field, const std::vector<float>& density, int chunk,
                               const TerrainStillness& stillness, int onlyLayer = -1);
 
-// The type of flesh that one sees at a point on the surface or next to it: that of the nearest triangle. Deeper
-// in it is that of the nearest solid sample, and -1 in the open.
+// The type of flesh that players see at a point on the surface or next to it: that of the nearest triangle. Deeper
+// inside, it is that of the nearest solid sample, and in the open -1.
 int VisibleType(const TerrainField& field, Vector3 local);

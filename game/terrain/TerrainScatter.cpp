@@ -16,7 +16,7 @@ DESCRIBE_RECORD(ScatterKind, label, mesh, fromAfar, material, onlyOn, perSquareM
                 sink, alignToNormal, minDepth, maxDepth, shadows)
 COMPONENT_CLASS(TerrainScatter) {
     FIELDS(kinds, seed, chunksPerFrame, maxPerChunkPerKind);
-    type.order = 8500; // after it is known which chunks are seen
+    type.order = 8500; // after the visible chunks have been determined
 }
 
 namespace {
@@ -74,7 +74,7 @@ void TerrainScatter::LateUpdate() {
     Draw(nullptr, true);
 }
 
-// Only what shows is drawn for all; a picture of the whole egg gets the rest.
+// Usually draws only what is visible; a picture of the whole egg gets the rest, too.
 void TerrainScatter::Draw(const Camera* camera, bool seen) const {
     constexpr float Afar = 4;
     const Camera* eye = camera ? camera : Camera::Main();

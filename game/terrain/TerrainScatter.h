@@ -1,7 +1,7 @@
-// Small things that grow on the walls of what was dug in the egg. Where they stand follows from the surface
-// alone: all peers have the same, and what a dig leaves as it was keeps them. They are only to be seen.
+// Small things that grow on the walls of what was dug in the egg. Their places depend only on the surface, so that all
+// peers have the same ones, and digging elsewhere leaves them alone. They are purely visual.
 //
-// Stands on the terrain's object.
+// Belongs on the terrain's object.
 #pragma once
 
 #include "engine/base/OrderedMap.h"
@@ -17,16 +17,16 @@ class EggTerrain;
 class EggTerrainChunk;
 
 struct ScatterKind {
-    std::string label; // for complaints
+    std::string label; // for warnings
     std::shared_ptr<Mesh> mesh;
-    std::shared_ptr<Mesh> fromAfar; // instead of it; none: itself
+    std::shared_ptr<Mesh> fromAfar; // its replacement at a distance; if null, itself
     std::shared_ptr<Material> material;
     std::vector<std::shared_ptr<TerrainType>> onlyOn; // empty: on all types
     float perSquareMetre = 1.5f;
     float minScale = 0.6f, maxScale = 1.2f;
-    float sink = 0.02f;                   // how far into the surface
+    float sink = 0.02f;                   // how deep in the surface
     float alignToNormal = 1;              // 0: upright
-    float minDepth = 0.02f, maxDepth = 1; // in the flesh, 0 to 1
+    float minDepth = 0.02f, maxDepth = 1; // depth in the flesh, 0 to 1
     bool shadows = false;
     RECORD(ScatterKind);
 };
@@ -39,7 +39,7 @@ public:
     int seed = 1;
     int chunksPerFrame = 4, maxPerChunkPerKind = 2000;
 
-    // In the terrain's space, for each kind.
+    // In the terrain's space, for each kind
     using Poses = std::vector<std::vector<Matrix4>>;
     Poses Scatter(const EggTerrainChunk& chunk) const;
 
@@ -57,6 +57,6 @@ private:
     void Draw(const Camera* camera, bool seen) const;
 
     Ref<EggTerrain> _terrain;
-    OrderedMap<int, Poses> _scatter; // by chunk, in the world
+    OrderedMap<int, Poses> _scatter; // by chunk, in world space
     OrderedSet<int> _queue;          // chunks with a new surface
 };

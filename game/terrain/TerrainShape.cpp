@@ -6,7 +6,7 @@ float TerrainShape::SphereBlend(float depth, float start, float end) {
 }
 
 TerrainShape::Layer TerrainShape::LayerAt(float depth) const {
-    // Without a thickness the flesh reaches the centre.
+    // Without a thickness, the flesh reaches the centre.
     float inRadius = radius - (thickness > 1e-4f ? thickness : radius) * depth;
     float inHeight = height - (thickness > 1e-4f ? thickness : height) * depth;
     float round = SphereBlend(depth, sphereBlendStart, sphereBlendEnd);
@@ -31,8 +31,8 @@ float TerrainShape::Depth(Vector3 p) const {
 
 float TerrainShape::Height(Vector3 p) const { return Clamp01(p.y / Max(height, 1e-4f) * 0.5f + 0.5f); }
 
-// The egg is a unit sphere seen through a stretched space: k is the distance from the centre there, and how
-// fast it grows here turns k - 1 into metres.
+// The egg is a unit sphere in a stretched space: k is the distance from the centre there, and its gradient at this
+// point converts k - 1 into metres.
 float TerrainShape::Layer::SignedDistance(Vector3 p) const {
     float across = Sqrt(p.x * p.x + p.z * p.z);
     float width = 1 - Clamp(p.y / height, -1.0f, 1.0f) * sharpness;

@@ -1,5 +1,5 @@
-// The place of the egg's untouched flesh, in the egg's local space: a thick skin below the shell round a
-// hollow heart. Its layers follow the egg outside and become spheres toward the inside.
+// The extent of the egg's untouched flesh, in the egg's local space: a thick skin below the shell around a hollow
+// heart. Its layers follow the egg on the outside and become spheres toward the inside.
 #pragma once
 
 #include "engine/math/Vector.h"
@@ -13,10 +13,10 @@ struct TerrainShape {
     float Depth(Vector3 p) const;  // 0 at the outer surface, 1 at the heart's
     float Height(Vector3 p) const; // 0 at the bottom, 1 at the top
 
-    // In metres to the nearest surface, about; negative inside the flesh.
+    // Approximate metres to the nearest surface; negative inside the flesh
     float SignedDistance(Vector3 p) const;
 
-    // Above 0 outside the outer surface, measured level from the surface at the same height.
+    // Positive outside the outer surface, measured horizontally from the surface at the same height
     float DistanceOutside(Vector3 p) const;
 
     static float SphereBlend(float depth, float start, float end);

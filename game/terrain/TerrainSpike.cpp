@@ -71,7 +71,7 @@ void TerrainSpike::ServerEmbed(Vector3 point, Vector3 normal) {
     _embedded = true;
 }
 
-// So that the shaft points into the flesh.
+// Makes the shaft point into the flesh.
 Quaternion TerrainSpike::DriveRotation(Vector3 normal) const {
     Vector3 up = Abs(normal.y) > 0.99f ? Vector3::Forward() : Vector3::Up();
     return Quaternion::LookRotation(-normal, up) *

@@ -1,11 +1,11 @@
-// A spike that is screwed into the egg's flesh. Heals leave a ball around it open, and its lamp lights the
-// tunnel. It comes loose when the flesh behind it is dug away.
+// A spike that players screw into the egg's flesh. Heals leave a ball around it open, and its lamp lights the tunnel.
+// It comes loose when the flesh behind it is dug away.
 //
-// The server decides where it sits; every peer shows it driving in, and holds it there.
+// The server decides where it is; every peer shows it driving in, and holds it there.
 //
 //     TerrainSpike.cpp         in the flesh
 //     TerrainSpike_Item.cpp    in somebody's hands, in a save
-//     TerrainSpike_Looks.cpp   how it is driven in, its lamp
+//     TerrainSpike_Looks.cpp   driving in, and its lamp
 #pragma once
 
 #include "engine/math/Quaternion.h"
@@ -23,14 +23,14 @@ class TerrainSpike : public HeldItem {
 
 public:
     bool IsEmbedded() const { return _embedded; }
-    Vector4 ProtectSphere() const; // centre and radius in the world
+    Vector4 ProtectSphere() const; // centre and radius in world space
 
-    // On the server.
-    void ServerEmbed(Vector3 point, Vector3 normal); // of the flesh's surface
+    // On the server
+    void ServerEmbed(Vector3 point, Vector3 normal); // on the flesh's surface
     void ServerComeLoose();
     void ServerTickAnchor(); // after the flesh has changed
 
-    // For SpikeLightBudget.
+    // For SpikeLightBudget
     bool LightGranted = false;
     bool WantsLight() const { return _embedded && _seated && _light; }
     Vector3 LightPosition() const;
@@ -53,7 +53,7 @@ protected:
     void OnEnable() override;
     void OnDisable() override;
     void Update() override;
-    void OnServerReload() override { ServerComeLoose(); } // those that sat in its egg are driven in anew
+    void OnServerReload() override { ServerComeLoose(); } // the loaded egg's own spikes are driven in again
 
 private:
     std::optional<RaycastHit> AimedAtTerrain() const;
@@ -63,7 +63,7 @@ private:
     void OnEmbeddedChanged(const bool& was, const bool& is);
     void ApplyEmbeddedState();
 
-    // What players see of it.
+    // What players see of it
     void StartDrive();
     void DrillIn();
     void SettleDriven();
@@ -72,7 +72,7 @@ private:
     void SetProtectEffect(bool on);
     void SetIntensity(float target);
 
-    // The shored ball.
+    // The shored ball
     Ref<GameObject> _protectCentre;
     float _protectRadius = 1;
     Ref<ParticleSystem> _protectEffect;
@@ -82,8 +82,8 @@ private:
     Ref<Light> _light;
     float _lightFadeDuration = 0.8f;
 
-    // How it is driven in. Axes are its own.
-    float _embedReach = 2.5f, _embedDepth = 0.25f; // from the eye; of the tip
+    // How it is driven in, with axes in its own space
+    float _embedReach = 2.5f, _embedDepth = 0.25f; // from the camera; for the tip
     Vector3 _shaftAxis{0, 0, 1}, _screwAxis{0, 0, 1};
     Ref<GameObject> _tip, _screw;
     float _approachDuration = 0.25f, _drillDuration = 0.4f, _unwindDuration = 0.25f;

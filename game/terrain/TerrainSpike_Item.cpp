@@ -15,7 +15,7 @@
 #include "game/words/LocalizationManager.h"
 #include "game/words/LocalizedFormat.h"
 
-// What is nearest in front of the eye, but for the spike itself, if that is flesh.
+// The nearest thing in front of the camera, except for the spike itself, if it is flesh
 std::optional<RaycastHit> TerrainSpike::AimedAtTerrain() const {
     const Camera* eye = Camera::Main();
     if (!eye) return {};
@@ -34,7 +34,7 @@ void TerrainSpike::OnUseStart() {
     if (_embedded || !holder || !IsOwner()) return;
     std::optional<RaycastHit> wall = AimedAtTerrain();
     if (!wall) return Tips::Explain("Tip_TerrainSpike");
-    struct Release { // also when the drop fails
+    struct Release { // even if the drop fails
         bool& flag;
         ~Release() { flag = false; }
     } release{_releasingIntoWall = true};
@@ -65,7 +65,7 @@ void TerrainSpike::GetShopDescription(std::vector<std::string>& lines) const {
     lines.push_back(LocalizationManager::Get("Item_Stat_ShoreRadius", {_protectRadius}));
 }
 
-// Saves: the pose is that of the item.
+// Saves: the pose is the item's.
 
 HeldItem::SaveData TerrainSpike::GetItemSaveData() const {
     SaveData data = Super::GetItemSaveData();

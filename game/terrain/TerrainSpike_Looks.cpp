@@ -7,7 +7,8 @@
 #include "game/terrain/SpikeLightBudget.h"
 #include "game/terrain/TerrainSpike.h"
 
-// From where it was to the flesh, then in, turning. What is there already, or far away, just sits there.
+// Moves from its old place to the flesh, then turns its way in. A spike that is already there, or far away, appears in
+// its final place.
 void TerrainSpike::StartDrive() {
     constexpr float MinDriveAnimDistance = 0.05f;
     _drive.Cancel();

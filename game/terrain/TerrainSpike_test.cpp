@@ -20,7 +20,7 @@
 #include <doctest/doctest.h>
 
 namespace {
-// The newest one: others lie ready for the first shift.
+// The newest one, as others are there for the first shift
 TerrainSpike& SpikeOf(SessionMember& member) {
     return member.Do([]() -> TerrainSpike& {
         auto spikes = GameObject::FindAll<TerrainSpike>();
@@ -31,7 +31,7 @@ TerrainSpike& SpikeOf(SessionMember& member) {
 }
 }
 
-TEST_CASE("a spike keeps its place in the flesh open over nights, until it is dug out") {
+TEST_CASE("a spike keeps the flesh around it open overnight, until it is dug out") {
     PlayerCrew crew(2);
     crew.AwaitWorlds();
     EggTerrainSync& sync =
@@ -41,7 +41,7 @@ TEST_CASE("a spike keeps its place in the flesh open over nights, until it is du
         return terrain.IsSolidAt(sync.transform.ToWorldPoint(local), terrain.Field().density,
                                  terrain.TextureSize());
     };
-    // Two rooms: one with a spike in its wall, one without.
+    // Two rooms: one with a spike in its wall, one without
     constexpr Vector3 Shored{3.6f, 0, 0}, Left{-3.6f, 0, 0};
     crew.Host().Do([&] {
         for (Vector3 room : {Shored, Left})
@@ -90,7 +90,7 @@ TEST_CASE("a spike keeps its place in the flesh open over nights, until it is du
     CHECK(SpikeOf(crew.Host()).transform.Position().y < height - 0.1f);
 }
 
-TEST_CASE("players drive a spike into the wall before them, and pull it out again") {
+TEST_CASE("players drive a spike into the wall in front of them, and pull it out again") {
     PlayerCrew crew(2);
     crew.AwaitWorlds();
     Vector3 room;
@@ -102,7 +102,7 @@ TEST_CASE("players drive a spike into the wall before them, and pull it out agai
     });
     crew.Run(1);
     crew.Host().Do([&] {
-        // Nothing is in the way, whatever lay buried there.
+        // Nothing is in the way, whatever was buried there.
         for (PhysicsPickup* piece : GameObject::FindAll<PhysicsPickup>()) Destroy(piece->gameObject);
         for (FreedDeposit* deposit : GameObject::FindAll<FreedDeposit>()) Destroy(deposit->gameObject);
         NetworkServer::Spawn(Instantiate(*Assets::LoadTemplate("Prefabs/Tools/ShoringSpike"), room, {}));
@@ -131,7 +131,7 @@ TEST_CASE("players drive a spike into the wall before them, and pull it out agai
         CHECK(Distance(SpikeOf(crew[i]).transform.Position(), place) < 0.01f);
     }
 
-    // A save brings it back where it sits.
+    // A save brings it back in its place.
     crew.Host().Do([&] {
         TerrainSpike& spike = SpikeOf(crew.Host());
         auto saved = spike.GetItemSaveData();

@@ -54,7 +54,7 @@ bool TerrainSurface::IsNear(int index, Vector3 centre, float radius) const {
 void TerrainSurface::SetModified(int index, bool modified) {
     EggTerrainChunk& chunk = *_chunks[size_t(index)];
     if (std::exchange(chunk.modified, modified) == modified) return;
-    chunk.SetRendererEnabled(true); // until the others are joined anew
+    chunk.SetRendererEnabled(true); // until the others have been joined again
     _batchStale = true;
 }
 
@@ -93,7 +93,7 @@ void TerrainSurface::Cancel() {
     _dirtyChunks.Clear();
 }
 
-// Meshes that were begun together also appear together, so that no gap opens between neighbours.
+// Meshes that were begun together also appear together, so that no gaps open between neighbours.
 void TerrainSurface::Update(int mostRebuilds) {
     if (_job.IsDone()) {
         TakeMeshes();
@@ -106,14 +106,14 @@ void TerrainSurface::TakeMeshes() {
     if (_job.Failed()) LogError("[EggTerrain] no new meshes for {} chunks: {}", _coming.size(), _job.Error());
     for (Coming& coming : _coming) {
         EggTerrainChunk& chunk = *_chunks[size_t(coming.chunk)];
-        bool isLatest = chunk.meshGeneration == coming.generation; // else it was built anew meanwhile
+        bool isLatest = chunk.meshGeneration == coming.generation; // otherwise it has been rebuilt since
         if (isLatest && coming.mesh.mesh) SetMesh(chunk, std::move(coming.mesh));
     }
     _job = {};
     _coming.clear();
 }
 
-// The field may change while they are made, so they are made from a copy.
+// The field can change while they are made, so they are made from a copy.
 void TerrainSurface::StartMeshes(int most) {
     if (_dirtyChunks.Empty()) return;
     _density = _field.density;

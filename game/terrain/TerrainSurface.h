@@ -1,5 +1,5 @@
-// What players see and touch of the egg's flesh: a mesh and a collider for each chunk of the field. They are
-// made anew in the background when the field has changed. Chunks that are as they were made draw as one.
+// What players see and touch of the egg's flesh: a mesh and a collider for each chunk of the field. They are rebuilt in
+// the background after the field has changed. Untouched chunks are drawn as one.
 #pragma once
 
 #include "engine/base/OrderedSet.h"
@@ -24,21 +24,21 @@ public:
     std::vector<int> ModifiedChunks() const;
     bool IsNear(int chunk, Vector3 centre, float radius) const; // whether the sphere reaches into its box
 
-    // Whether the chunk is still as it was made.
+    // Whether the chunk differs from the untouched egg
     void SetModified(int chunk, bool modified);
 
-    // New meshes: at once, on all workers, or in one of the next frames.
+    // New meshes: at once, on all workers, or in one of the next frames
     void Build(std::span<const int> chunks);
     void BuildLater(int chunk) { _dirtyChunks.Add(chunk); }
     bool IsComing(int chunk) const;
     bool IsSettling() const { return !_dirtyChunks.Empty() || !_coming.empty(); }
     void Update(int mostRebuilds); // each frame; 0: no limit
 
-    // Drops all that is in the making. Do so before the field is generated anew.
+    // Drops everything in progress. Call this before regenerating the field.
     void Cancel();
 
-    ChunkSurface Make(int chunk, int onlyLayer = -1) const; // of the field as it is now, for comparison
-    void DrawChunksApart();                                 // from now on, so that each may be seen or not
+    ChunkSurface Make(int chunk, int onlyLayer = -1) const; // from the current field, for comparison
+    void DrawChunksApart();                                 // from now on, so that each can be hidden
     void SetForceRenderingOff(bool off);
 
 private:
@@ -56,12 +56,12 @@ private:
     std::shared_ptr<Mesh> _batchedMesh;
     bool _batchStale = true;
 
-    OrderedSet<int> _dirtyChunks; // that wait for a new mesh
+    OrderedSet<int> _dirtyChunks; // waiting for a new mesh
     struct Coming {
         int chunk, generation;
         ChunkMesh mesh;
     };
-    std::vector<Coming> _coming; // meshes in the making
-    std::vector<float> _density; // a copy of the field's that they are made from
+    std::vector<Coming> _coming; // meshes in progress
+    std::vector<float> _density; // a copy of the field's density that they are made from
     Job _job;                    // makes them
 };

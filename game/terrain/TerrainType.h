@@ -1,4 +1,4 @@
-// One kind of flesh: how it looks, where in the egg it lies, whether it grows back, what it is worth.
+// One kind of flesh: how it looks, where it is in the egg, whether it grows back, what it is worth
 //
 // Bands are layers by depth, from the outside in. Veins run through them: sheets, tubes and blobs cut from
 // noise, and clusters of round lumps. Lengths are in the egg's local space.
@@ -19,11 +19,11 @@ struct TerrainType {
     std::string name;
     std::shared_ptr<Material> material;
     bool isVein = false;
-    std::shared_ptr<TerrainType> paintAs; // a vein may look and count as another type
+    std::shared_ptr<TerrainType> paintAs; // a vein can look and count as another type
 
     VeinShape veinShape = VeinShape::Tubes;
-    float veinFrequency = 0.3f, veinThickness = 0.15f; // of the noise
-    float clusterSpacing = 6, clusterChance = 0.3f;    // the grid in which a cell may hold a cluster
+    float veinFrequency = 0.3f, veinThickness = 0.15f; // for the noise
+    float clusterSpacing = 6, clusterChance = 0.3f;    // of a grid whose cells can each hold a cluster
     int clusterPiecesMin = 2, clusterPiecesMax = 5;
     float clusterRadiusMin = 0.3f, clusterRadiusMax = 0.7f, clusterLength = 1.5f;
     float veinMinDepth = 0.15f, veinMaxDepth = 1, veinMinHeight = 0; // shares of the whole
@@ -41,11 +41,11 @@ struct TerrainType {
     bool heals = true;
     ResourceType resourceType = ResourceType::EggTissue;
 
-    // How far a cluster's lumps may lie from its centre. Its cells must not be smaller.
+    // How far a cluster's lumps can be from its centre. Its cells mustn't be smaller.
     float ClusterReach() const {
         return clusterRadiusMax + clusterLength * 0.5f + clusterRadiusMin * 0.5f * 1.7321f;
     }
-    void OnValidate(); // mends settings that contradict each other
+    void OnValidate(); // corrects settings that contradict each other
 
     RECORD(TerrainType);
 };

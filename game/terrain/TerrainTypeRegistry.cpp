@@ -138,8 +138,8 @@ bool TerrainTypeRegistry::InVein(const TerrainType& type, float depth, float hei
            Abs(SimplexNoise3D::Noise(q + TubeSheetOffset)) <= type.veinThickness;
 }
 
-// Space is a grid of cells, each of which may hold one cluster: lumps along a short line in any direction.
-// All numbers are drawn from the cell, so that it always holds the same.
+// Space is a grid of cells, each of which can hold one cluster: lumps along a short line in any direction. All numbers
+// are drawn from the cell, so that it always holds the same cluster.
 TerrainTypeRegistry::Group TerrainTypeRegistry::GroupLumps(const TerrainType& type, Vector3Int cell) const {
     Group group;
     uint32_t state = std::bit_cast<uint32_t>(type.veinSeed + _veinShift);
@@ -169,7 +169,7 @@ TerrainTypeRegistry::Group TerrainTypeRegistry::GroupLumps(const TerrainType& ty
     return group;
 }
 
-// A cluster is there whole or not at all.
+// A cluster is either there as a whole or not at all.
 bool TerrainTypeRegistry::HoldsGroup(const TerrainType& type, const Group& group,
                                      const TerrainShape& shape) const {
     if (group.count == 0 || shape.Height(group.centre) < type.veinMinHeight) return false;

@@ -46,10 +46,10 @@ TEST_CASE("bands by depth, veins through them but not through sealed ones, the f
     CHECK(registry.VeinCount() == 2);
     CHECK(registry.SealedBandMask() == 2);
     CHECK(registry.CPUBandType(0.39f, p) == 0);
-    CHECK(registry.CPUBandType(0.4f, p) == 1); // on the border it is the deeper one
+    CHECK(registry.CPUBandType(0.4f, p) == 1); // on the border, it is the deeper one
     CHECK(registry.CPUBandType(1, p) == 2);
 
-    CHECK(typeAt(0.1f) == 3); // this thick, a vein is everywhere
+    CHECK(typeAt(0.1f) == 3); // a vein this thick is everywhere
     CHECK(typeAt(0.5f) == 1);
     registry.types[3]->veinMaxDepth = 0.5f;
     registry.types[4]->veinMinHeight = 0.7f;
@@ -64,7 +64,7 @@ TEST_CASE("bands by depth, veins through them but not through sealed ones, the f
     CHECK(!registry.IsDepthSafeForMask(0.44f, 0.05f, 0b001));
 }
 
-TEST_CASE("lists that make no sense are complained about, and the rest of them counts") {
+TEST_CASE("lists that make no sense cause warnings, and the rest of them counts") {
     Peer peer({});
     Peer::Scope scope(peer);
     std::string log;
@@ -91,7 +91,7 @@ TEST_CASE("lists that make no sense are complained about, and the rest of them c
     CHECK(cramped->clusterSpacing == 1.8f);
 }
 
-TEST_CASE("a tool tells what it breaks, and how deep it gets without a gap") {
+TEST_CASE("a tool reports what it breaks, and how deep it gets without a gap") {
     Peer peer({});
     Peer::Scope scope(peer);
     auto& registry = GameObject::Create("Egg").Add<TerrainTypeRegistry>();

@@ -175,7 +175,7 @@ void Dynamite::LightOthers(Vector3 centre) const {
         if (other != this) other->Ignite(_creditSteamId);
 }
 
-// The nearest piece each time: what it splits into comes next. What comes off counts for whoever set off the blast.
+// The nearest piece each time: what it splits into comes next. Whoever set off the blast gets credit for all of it.
 Routine Dynamite::BreakShell(Ref<EggShellSync> shell, Vector3 centre) {
     for (int count = 0; count < maxShellSplits && shell; ++count) {
         EggShellChunk* nearest = nullptr;

@@ -27,7 +27,7 @@ TextPreprocessor* PreprocessorOf(const UiText& text) {
     return static_cast<const std::shared_ptr<TextPreprocessor>&>(text.preprocessor).get();
 }
 
-// The plain form of a character: ASCII, maybe nothing at all, or none when it has no such form.
+// The plain form of a character, in ASCII and possibly empty; nothing if it has no such form.
 std::optional<std::u32string> PlainForm(char32_t c) {
     static const std::unordered_map<char32_t, std::u32string_view> special{
         {U'œ', U"oe"},  {U'Œ', U"OE"}, {U'æ', U"ae"},  {U'Æ', U"AE"},  {U'ß', U"ss"},  {U'ø', U"o"},
@@ -58,7 +58,7 @@ bool IsCapsOnly(const Font& font) {
     return entry->second;
 }
 
-// Decides for one text what becomes of each character.
+// Decides what happens to each character of a text.
 struct Rewriter {
     const Font& font;
     TextCase letters;
@@ -72,7 +72,7 @@ struct Rewriter {
         return font.Draws(c);
     }
 
-    // The letter that is meant: in Turkish, i and ı are two letters, each with its own capital.
+    // In Turkish, i and ı are two letters, each with its own capital.
     char32_t Meant(char32_t c) const {
         if (turkish && c == U'i' && (raises || capsOnly)) return U'İ';
         if (turkish && c == U'I' && !raises && !capsOnly && letters == TextCase::Lower) return U'ı';
@@ -86,7 +86,7 @@ struct Rewriter {
     }
 };
 
-// Texts that nobody localizes need help too: they get it once they turn out to, and are laid out again after
+// Texts that nobody localizes need this too. They get it once such a character turns up, and are laid out again after
 // the frame.
 PeerLocal<std::vector<Ref<UiText>>> s_pending;
 

@@ -1,13 +1,13 @@
-// Keeps texts readable in fonts that lack some letters: right before a text is laid out, characters that its
-// font cannot draw become plain ones. "é" becomes "e", a curly quote a straight one; a font that only has
-// capitals borrows them; and Turkish gets its dotted and dotless i right where letters change their case.
+// Keeps texts readable in fonts that lack some letters: right before a text is laid out, characters that its font can't
+// draw become plain ones. "é" becomes "e", and a curly quote a straight one; a font that only has capitals uses those.
+// Turkish gets the right dotted and dotless i where letters change their case.
 #pragma once
 
 #include "engine/ui/canvas/UiText.h"
 
 namespace FontGlyphFallback {
 
-// Makes the text use it. False for what a player types, and for texts with another preprocessor.
+// Makes the text use it. False for what a player types, and for texts that already have a preprocessor.
 bool Attach(UiText& text);
 
 std::string Rewrite(const UiText& text, const std::string& written);

@@ -1,4 +1,4 @@
-// The languages that the game is written in.
+// The languages that the game comes in.
 #pragma once
 
 #include <span>
@@ -9,8 +9,8 @@ struct Language {
     std::string_view culture; // how it writes numbers
     std::string_view nativeName;
     std::string_view steamName;
-    std::string_view sibling;    // stands in where this one has no text
-    std::string_view systemCode; // of the system's language setting, such as "de"; "" where another has it
+    std::string_view sibling;    // used where this one has no text
+    std::string_view systemCode; // of the system's language setting, such as "de"; "" if another has it
 
     static std::span<const Language> All(); // the debug language comes last
     static const Language* Find(std::string_view id);
@@ -20,5 +20,5 @@ struct Language {
 constexpr std::string_view PseudoLanguage = "PSEUDO"; // lengthens the English texts, to test layouts
 std::string Pseudolocalize(std::string_view text);
 
-// The language that the system is set to, as far as the game has it.
+// The system's language, if the game has it.
 std::string_view SystemLanguage();

@@ -30,7 +30,7 @@ struct Shared {
 };
 PeerLocal<Shared> s_shared;
 
-// Each star takes as little as lets the rest fit. Hosts may send any pattern: trying all ways would take for ever.
+// Each star takes as little as possible. Hosts can send any pattern, and trying all ways would take forever.
 bool Matches(std::string_view pattern, std::string_view text) {
     size_t at = 0, seen = 0, star = pattern.npos, taken = 0;
     while (seen < text.size()) {
@@ -46,7 +46,7 @@ bool Matches(std::string_view pattern, std::string_view text) {
     return pattern.find_first_not_of('*', at) == pattern.npos;
 }
 
-// Settings and language exist before the first scene. Small tests do without.
+// Settings and language exist before the first scene. Small tests do without them.
 StartUp s_startUp(StartUp::HiddenObjects, "Words", [] {
     if (GameObject* original = Assets::LoadTemplate("Prefabs/PF_Words")) Instantiate(*original);
 });
@@ -81,7 +81,7 @@ void LocalizationManager::Awake() {
     _askSteamOnStart = true;
 }
 
-// Steam knows better than the system in which language a player wants to play.
+// Steam knows better than the system which language a player wants to play in.
 void LocalizationManager::Start() {
     PlayersPlatform* steam = SteamManager::Platform();
     if (!_askSteamOnStart || !steam) return;
@@ -149,8 +149,8 @@ void LocalizationManager::CheckFallbackFonts() const {
         if (!*font) LogWarning("[Localization] No {} fallback font on '{}'", script, gameObject.name);
 }
 
-// Japanese, Korean and the two Chinese scripts share characters that each draws in its own way: the
-// language's own font comes first.
+// Japanese, Korean and the two Chinese scripts share characters but draw them differently, so the language's own font
+// comes first.
 void LocalizationManager::UseFallbackFonts() {
     std::vector<std::shared_ptr<Font>> eastern{_fallbackChineseSimplified, _fallbackChineseTraditional,
                                                _fallbackJapanese, _fallbackKorean};

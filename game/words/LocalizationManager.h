@@ -1,5 +1,5 @@
-// Turns keys into texts in the player's language. All texts that a player sees are looked up here by their
-// key, with arguments for their placeholders; finished texts never travel.
+// Turns keys into texts in the player's language. Every text that a player sees is looked up here by its key, with
+// arguments for its placeholders; finished texts are never sent.
 //
 //     LocalizationManager::Get("Shop_Price", {Money::Exact(cents)})
 #pragma once
@@ -26,8 +26,7 @@ public:
     static std::string Get(std::string_view key, std::span<const FormatArgument> arguments);
     static bool Has(std::string_view key);
 
-    // Without arguments. A "*" in a key that has no row stands for anything: one of the matching rows is
-    // drawn.
+    // Without arguments. If the key has no row, a "*" in it matches anything, and one of the matching rows is drawn.
     std::string GetText(std::string_view key, Random* random = nullptr,
                         std::string_view languageOverride = "") const;
 
@@ -61,6 +60,6 @@ private:
 
     LocalizationTable _table;
     std::string _currentLanguage;
-    bool _askSteamOnStart = false; // nobody chose a language yet
+    bool _askSteamOnStart = false; // nobody has chosen a language yet
     std::vector<std::string> _availableLanguages;
 };

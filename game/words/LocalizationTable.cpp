@@ -20,8 +20,8 @@ std::vector<std::string_view> SplitLines(std::string_view text) {
 }
 }
 
-// A cell that begins with a quote runs to the closing one; two quotes in a row stand for one, and what
-// follows the closing one is dropped. Any other cell runs to the next comma.
+// A cell that begins with a quote ends at the closing one; two quotes in a row mean a single one, and anything after
+// the closing quote is dropped. Other cells end at the next comma.
 std::vector<std::string> SplitCsvLine(std::string_view line) {
     std::vector<std::string> cells;
     while (true) {

@@ -11,11 +11,11 @@ class LocalizationTable {
 public:
     using Row = std::vector<std::string>; // by column
 
-    // Rows with another number of cells than the first line are logged and left out.
+    // Rows whose number of cells differs from the first line's are logged and left out.
     void Load(std::string_view csv);
 
     const Row* Find(std::string_view key) const { return _rows.Find(key); }
-    int Column(std::string_view name) const; // -1 when there is none
+    int Column(std::string_view name) const; // -1 if there is none
     const OrderedMap<std::string, Row>& Rows() const { return _rows; }
 
 private:

@@ -81,7 +81,7 @@ TEST_CASE("money, amounts and lists come out as each language writes them") {
     CHECK(LocalizedFormat::List({}) == "");
 }
 
-TEST_CASE("a text is found in the language, its sibling, or English, and else is its key") {
+TEST_CASE("a text is found in the language, its sibling, or English, and otherwise is its key") {
     TestContent content({});
     std::filesystem::create_directories(content.path + "/Data");
     std::ofstream(content.path + "/Data/lang.csv") << "Key,English,SPANISH_ES , SPANISH_LATAM\r\n"
@@ -112,12 +112,12 @@ TEST_CASE("a text is found in the language, its sibling, or English, and else is
     CHECK((drawn == "{0} and {1}" || drawn == "line\nbreak"));
     CHECK(words.GetText("*D*_*2*") == "line\nbreak");
     std::string stars =
-        std::string(10000, '*') + "?"; // a modified host may ask for it: no guest may search for ever
+        std::string(10000, '*') + "?"; // a modified host can ask for it, and no guest should search forever
     CHECK(words.GetText(stars) == stars);
     CHECK(words.ApplyPalette("[c1]ok[/c] [c7]") == "<color=#2F8F4E>ok</color> [c7]");
 }
 
-// A row lacks a language when neither it nor its sibling has words: players would read English there.
+// A row lacks a language if neither it nor its sibling has words: players would read English there.
 TEST_CASE("every text is there in all languages") {
     LocalizationTable table;
     table.Load(ReadTextFile("content/Data/lang.csv"));
@@ -136,7 +136,7 @@ TEST_CASE("every text is there in all languages") {
     CHECK_MESSAGE(missing == "", "these texts lack languages: ", missing);
 }
 
-// Keys look like "Error_Kicked". So do a few other names.
+// Keys look like "Error_Kicked", but so do a few other names.
 TEST_CASE("every key in code and content has a text, with the same placeholders in all languages") {
     LocalizationTable table;
     table.Load(ReadTextFile("content/Data/lang.csv"));
@@ -173,7 +173,7 @@ TEST_CASE("every key in code and content has a text, with the same placeholders 
             if (!path.ends_with(".json") && (!path.ends_with(".cpp") || path.ends_with("_test.cpp")))
                 continue;
             std::string text = ReadTextFile(path);
-            // Animations name their states and parameters so, and lists their entries.
+            // Animations name their states and parameters like this, and lists their entries.
             (path.starts_with("content/Animations") ? others : used)
                 .merge(matches(text, "\"([A-Z][A-Za-z]*_[A-Za-z0-9_]+)\""));
             if (path.starts_with("content")) others.merge(matches(text, "\"id\": *\"([A-Za-z0-9_]+)\""));
@@ -199,7 +199,7 @@ TEST_CASE("packed texts are read in the receiver's language, and a player's name
     CHECK(Localize(Pack("{0}: {1} {2} {3}", many)) == "Ann: 3 2.5 9223372036854775808");
     CHECK(Localize("") == "");
 
-    // Each "*" has all texts looked at: a modified host may ask for very many.
+    // Each "*" searches all texts, and a modified host can ask for very many.
     std::string stars = "{0}";
     for (int i = 0; i < 20'000; ++i) stars += "\x1F@A*";
     std::clock_t begin = std::clock();
@@ -207,7 +207,7 @@ TEST_CASE("packed texts are read in the receiver's language, and a player's name
     CHECK(double(std::clock() - begin) / CLOCKS_PER_SEC < 1);
 }
 
-TEST_CASE("without a screen, nothing is chosen for the games that will have one") {
+TEST_CASE("a game without a screen saves no choices for those that will have one") {
     Desk desk;
     SettingsManager::Instance()->SaveSettings();
     desk.Words().SetLanguage("GERMAN");
@@ -236,7 +236,7 @@ TEST_CASE("settings are written once after a burst of changes, and a damaged fil
     CHECK(stored.musicVolume == 0.19f);
     CHECK(stored.reduceCameraMotion == 0);
 
-    // What has not been written yet is written at the end.
+    // Anything not written yet is written at the end.
     manager.GetSettings().musicVolume = 0.9f;
     manager.PersistSettings();
     DestroyNow(manager.gameObject);
@@ -271,7 +271,7 @@ TEST_CASE("a text follows the language, and becomes plain where its font lacks l
     words.SetLanguage("GERMAN");
     CHECK(std::string(text.text) == "Arbeiter 2");
 
-    // Also a text that nobody localizes is laid out anew: Turkish has its own capitals.
+    // Even a text that nobody localizes is laid out again: Turkish has its own capitals.
     UiText& sign = GameObject::Create("sign").Add<UiText>();
     sign.text = "istanbul", sign.letters = TextCase::Upper;
     CHECK(FontGlyphFallback::Attach(sign));
@@ -287,13 +287,13 @@ TEST_CASE("a text follows the language, and becomes plain where its font lacks l
     };
     CHECK(plain("Fonts/Body", "¿Qué? “Œuf”") == "¿Qué? “Œuf”");
     CHECK(plain("Fonts/Japanese", "Şık łódź") == "Sik lódz");
-    CHECK(plain("Fonts/Body", "卵") == "卵"); // has no plain form: a fallback font draws it
+    CHECK(plain("Fonts/Body", "卵") == "卵"); // has no plain form, so a fallback font draws it
     words.SetLanguage("TURKISH");
     CHECK(plain("Fonts/Body", "<i>istanbul", TextCase::Upper) == "<i>İstanbul");
     CHECK(plain("Fonts/Japanese", "istanbul", TextCase::Upper) == "Istanbul");
 }
 
-TEST_CASE("who never chose a language plays in that of Steam, as far as the game has it") {
+TEST_CASE("players who never chose a language play in Steam's, if the game has it") {
     struct : PlayersPlatform {
         std::string language;
         std::string Language() const override { return language; }

@@ -22,7 +22,7 @@ std::string List(std::span<const std::string> items) {
     std::string result;
     std::string pattern = LocalizationManager::Get("Format_List");
     for (size_t i = 0; i < items.size(); ++i) {
-        // The item goes in last, so that what it contains stays as it is.
+        // The item goes in last, so that its own braces stay as they are.
         size_t second = pattern.find("{1}");
         if (i == 0)
             result = items[0];

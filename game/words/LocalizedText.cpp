@@ -14,7 +14,7 @@ static StartUp s_refresh(StartUp::Reset, "LocalizedText", [] {
             if (text->IsActive()) text->UpdateText();
     };
     LocalizationManager::LanguageChanged().AddStatic(&s_refresh, refresh);
-    ActiveInput::Changed().AddStatic(&s_refresh, refresh); // other pictures of controls
+    ActiveInput::Changed().AddStatic(&s_refresh, refresh); // the pictures of controls change
 });
 
 void LocalizedText::SetKey(std::string key, std::vector<FormatArgument> arguments) {

@@ -1,4 +1,4 @@
-// Shows the text of a key on its object, in the player's language, and keeps it current.
+// Shows a key's text on its object, in the player's language, and keeps it current.
 #pragma once
 
 #include "engine/data/Format.h"
@@ -23,6 +23,6 @@ protected:
 
 private:
     std::string id;
-    bool autoSetText = true; // else the text stays as the scene has it
+    bool autoSetText = true; // otherwise the text stays as the scene has it
     std::vector<FormatArgument> _formatArgs;
 };

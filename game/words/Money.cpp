@@ -5,7 +5,7 @@
 
 namespace {
 
-// The sign stands before the whole pattern, such as "-$2.50".
+// The sign comes before the whole pattern, as in "-$2.50".
 std::string Compose(int cents, std::string_view figure) {
     return (cents < 0 ? "-" : "") + ReplaceAll(LocalizationManager::Get("Money_Format"), "{0}", figure);
 }

@@ -1,4 +1,4 @@
-// Amounts of money, whole numbers of cents, as the player's language writes them.
+// Amounts of money in whole cents, as the player's language writes them.
 #pragma once
 
 #include <cstdint>
@@ -9,7 +9,7 @@ std::string Exact(int cents);        // 2.50
 std::string ExactGrouped(int cents); // 1,000.00
 std::string Rounded(int cents);      // 1,000; cents are dropped
 
-// Sums are made in 64 bits and end at the largest amount that can be held: nobody's money turns negative.
+// For sums made in 64 bits: they stop at the largest amount that can be stored, so nobody's money turns negative.
 constexpr int Limit(int64_t cents) {
     return int(cents > INT32_MAX ? INT32_MAX : cents < INT32_MIN ? INT32_MIN : cents);
 }

@@ -1,4 +1,4 @@
-// Plain replacement in patterns, for texts in which other braces stay as they are.
+// Plain replacement in patterns, for texts whose other braces stay as they are.
 #pragma once
 
 #include <string>

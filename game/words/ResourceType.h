@@ -1,4 +1,4 @@
-// What can be won from the egg and around it. The numbers stand in saves and on the wire.
+// What can be won from the egg and around it. Saves and messages use the numbers.
 #pragma once
 
 #include "engine/data/Type.h"

@@ -4,12 +4,12 @@
 
 std::string ShownName(std::string_view name) {
     constexpr size_t longest = 40;
-    constexpr int mostMarks = 2;     // on one letter: piles of them cover other rows
-    auto isUnseen = [](char32_t c) { // control characters, and those that turn the way of writing
+    constexpr int mostMarks = 2;     // per letter, since piles of them cover other rows
+    auto isUnseen = [](char32_t c) { // control characters, and those that change the writing direction
         return c < ' ' || (c >= 0x7F && c < 0xA0) || c == 0x200B || c == 0x200E || c == 0x200F ||
                (c >= 0x2028 && c < 0x202F) || (c >= 0x2060 && c < 0x2070) || c == 0xFEFF;
     };
-    auto isBlank = [](char32_t c) { // also the fillers that people take who want no name
+    auto isBlank = [](char32_t c) { // including the fillers of people who want no name
         return c == '\n' || c == '\t' || c == 0xA0 || c == 0x115F || c == 0x1160 || c == 0x2800 ||
                c == 0x3000 || c == 0x3164 || c == 0xFFA0;
     };

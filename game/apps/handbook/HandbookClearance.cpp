@@ -26,7 +26,7 @@ std::string HandbookClearance::LayerId(ResourceType layer) {
     return std::string("layer:") + TypeOf<ResourceType>().Names()[size_t(layer)];
 }
 
-// What the crew lives through
+// What the crew goes through
 
 void HandbookClearance::OnServerStart() {
     EventDirector::ServerEventBegan().Add(
@@ -46,7 +46,7 @@ void HandbookClearance::ServerReveal(const std::string& id) {
     if (!id.empty()) _revealed.Add(id);
 }
 
-// Who was sent for something may read what it is.
+// A crew that was sent for something may read what it is.
 bool HandbookClearance::IsLayerCleared(ResourceType layer) const {
     if (_revealed.Contains(LayerId(layer))) return true;
     const DailyTaskManager* tasks = DailyTaskManager::Instance();

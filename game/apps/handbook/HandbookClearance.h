@@ -1,5 +1,5 @@
 // What the crew may read in the facility's handbook: the layers it has mined or was sent for, and the events that it
-// has lived through. The rest is blacked out.
+// has been through. The rest is blacked out.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"

@@ -1,4 +1,4 @@
-// What the crew may read. With EGGSHIFT_PICTURES=FOLDER a picture stays there.
+// What the crew may read. EGGSHIFT_PICTURES=FOLDER keeps a picture there.
 #include "engine/ui/canvas/UiText.h"
 #include "game/apps/handbook/HandbookClearance.h"
 #include "game/apps/handbook/Redaction.h"
@@ -8,7 +8,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("the handbook opens where the crew has dug, for all and in saved worlds") {
+TEST_CASE("the handbook opens where the crew has dug, for everyone and in saved worlds") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     auto isOpen = [&](PlayingMember& member, ResourceType layer) {

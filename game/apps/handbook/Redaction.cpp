@@ -26,7 +26,7 @@ bool Redaction::IsCleared() const {
     return clearance == Event ? handbook->IsEventCleared(eventId) : handbook->IsLayerCleared(layer);
 }
 
-// In the colour of the letters, which vanish in it.
+// In the colour of the letters, so that they vanish in it.
 void RedactedText::Awake() {
     Color ink = gameObject.Get<UiText>()->color;
     _open = "<mark=#";
@@ -34,7 +34,7 @@ void RedactedText::Awake() {
     _open += ">";
 }
 
-// The text itself holds the bar's tags: it may be replaced at any time, as when the language changes.
+// The bar's tags are in the text itself, which can be replaced at any time, such as when the language changes.
 void RedactedText::LateUpdate() {
     constexpr std::string_view close = "</mark>";
     auto& text = gameObject.Get<UiText>()->text;

@@ -19,7 +19,7 @@ public:
 };
 ENUM(Redaction::Clearance);
 
-// Bars lie over the words of the text on its object.
+// Blacks out the words of the text on its object.
 class RedactedText : public Redaction {
     COMPONENT(RedactedText, Redaction);
 
@@ -31,7 +31,7 @@ private:
     std::string _open; // the bar's tag
 };
 
-// Another picture hangs there.
+// Shows another picture instead.
 class RedactedImage : public Redaction {
     COMPONENT(RedactedImage, Redaction);
 

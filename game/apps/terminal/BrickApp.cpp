@@ -78,7 +78,7 @@ void BrickApp::Play(int steer, bool confirms) {
     }
 }
 
-// For those who watch
+// For the spectators
 
 void BrickApp::SendSnapshot() {
     _nextSnapshot = Time::Unscaled() + 1 / snapshotRate;
@@ -111,7 +111,7 @@ void BrickApp::CmdClearPlaced(Connection& sender) {
     if (IsSenderAtStation(sender)) _sPlacedRank = 0;
 }
 
-// Letters and digits that every terminal has.
+// Only letters and digits that every terminal has.
 std::string BrickApp::Initials(std::string_view name) {
     std::string initials;
     for (char32_t c : ToUtf32(name)) {

@@ -1,5 +1,4 @@
-// A game for quiet hours. Its player's peer plays it, the others watch, and the server keeps the best scores of the
-// day.
+// A game for quiet hours. Its player's peer runs it, the others watch, and the server keeps the day's best scores.
 #pragma once
 
 #include "game/apps/terminal/BrickGame.h"
@@ -52,7 +51,7 @@ private:
     Sync<uint64_t> _sBricks{this};
     Sync<int> _sScore{this};
     Sync<uint8_t> _sLives{this}, _sWave{this};
-    Sync<int> _sPlacedRank{this}; // of the last score; 0: not among the best
+    Sync<int> _sPlacedRank{this}; // of the last score; 0: not one of the best
 
     BrickGame _game;
     double _overUntil = 0, _nextSnapshot = 0;

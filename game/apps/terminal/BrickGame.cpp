@@ -35,7 +35,7 @@ void BrickGame::Aim(float x, float y) {
     vx = way.x, vy = way.y * rowAspect;
 }
 
-// In steps so small that the ball meets all on its way.
+// In steps small enough for the ball to hit everything in its way.
 void BrickGame::Step(float seconds) {
     int steps = std::max(int(std::ceil(Max(Abs(vx), Abs(vy)) * seconds / 0.4f)), 1);
     for (int i = 0; i < steps && phase == Playing; ++i) Move(seconds / float(steps));
@@ -51,7 +51,7 @@ void BrickGame::Move(float seconds) {
     if (x < 0) x = -x, vx = -vx;
     if (x > right) x = 2 * right - x, vx = -vx;
     if (y < 0) y = -y, vy = -vy;
-    if (BreakBrick(x, y)) return; // the ball stays where it was before
+    if (BreakBrick(x, y)) return; // the ball stays where it was
 
     bool meetsPaddle = vy > 0 && ballY < paddleRow && y >= paddleRow && x >= paddle - 0.5f &&
                        x <= paddle + paddleWidth + 0.5f;

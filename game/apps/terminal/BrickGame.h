@@ -1,5 +1,5 @@
-// A ball, a paddle and a wall of bricks, in columns and rows of letters. Each wall that falls makes room for the
-// next, and a quicker ball.
+// A ball, a paddle and a wall of bricks, measured in columns and rows of letters. Each cleared wall makes room for the
+// next, and a faster ball.
 #pragma once
 
 #include <cstdint>
@@ -9,7 +9,7 @@ struct BrickGame {
     static constexpr int BrickWidth = 5, BrickRows = 4, BrickTop = 2, MaxBrickColumns = 15;
     static constexpr int MaxScore = 9999999;
 
-    // The field, as its screen has room for it.
+    // The size of the field, to fit its screen.
     int width = 60, height = 19;
     int startLives = 3;
     float ballSpeed = 22, speedPerWave = 3; // columns a second

@@ -43,7 +43,7 @@ void ConsoleApp::ClearInput() {
     MarkDirty();
 }
 
-// A gamepad chooses among all commands.
+// With a gamepad, the user picks from all commands.
 bool ConsoleApp::Pick() {
     constexpr int count = int(std::size(Commands));
     if (PadPressed.y == 0) return false;
@@ -118,7 +118,7 @@ void ConsoleApp::Render(bool cursor) {
     Rows.insert(Rows.end(), {Row(Prompt + input + (cursor ? "_" : "")), Border()});
 }
 
-// As wide as the screen, and at least as many as it has room for, if there are so many.
+// As wide as the screen, and at least enough to fill it, if there are that many.
 std::vector<std::string> ConsoleApp::LogLines() const {
     constexpr int widths[] = {18, 16, 16};
     std::vector<std::string> all;

@@ -1,6 +1,5 @@
-// The facility's console: its user types commands, and all peers read the answers. Reports come at once. What
-// is asked of the facility itself waits for ten minutes of the game's clock, and comes to nothing when the shift
-// ends before.
+// The facility's console: its user types commands, and all peers read the answers. Reports come at once. Requests to
+// the facility itself wait for a while on the game's clock, and come to nothing if the shift ends first.
 //
 //     ConsoleApp.cpp            typing, and the screen
 //     ConsoleApp_Reports.cpp    what the server answers
@@ -50,8 +49,8 @@ private:
     // Answers
     using Argument = LocalizedSyncedString::Argument;
     struct Command {
-        const char *name, *help = nullptr;      // the help has those with a text's key
-        void (ConsoleApp::*report)() = nullptr; // none: it does more than answer
+        const char *name, *help = nullptr;      // only those with a text's key are in the help
+        void (ConsoleApp::*report)() = nullptr; // null: it does more than answer
     };
     static const Command Commands[13];
     void Append(ConsoleLine line);
@@ -67,7 +66,7 @@ private:
     void Ledger();
     static std::string NameOf(const PlayerController& player);
 
-    // Controls. Refusals are keys; none when nothing speaks against it.
+    // Controls. Refusals are keys, or null if nothing prevents it.
     struct Queued {
         std::string verb;
         float atMinutes;
@@ -83,7 +82,7 @@ private:
     void Obey(const std::string& verb);
 
     int maxLog = 60, maxInput = 40;
-    int facilityCollectors = 6, facilityDrones = 4; // that are not the crew's
+    int facilityCollectors = 6, facilityDrones = 4; // that aren't the crew's
     float repeatDelay = 0.35f, repeatInterval = 0.04f;
     float sleepAidGasSeconds = 8;
     bool sleepAidChargesFee = true;

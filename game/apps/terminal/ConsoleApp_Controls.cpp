@@ -1,4 +1,4 @@
-// What the console asks of the facility. It takes its time.
+// What the console asks the facility to do. That takes a while.
 #include "engine/objects/Time.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/apps/terminal/ConsoleApp.h"
@@ -16,7 +16,7 @@ const char* ConsoleApp::Blocked() {
     return BreakManager::IsWorkPhase() ? nullptr : "Con_Denied_Shift";
 }
 
-// The events that some commands begin, and what is said when they can't. Lights also go on again.
+// The events that some commands begin, and the reply if they can't. Switching the lights back on is here too.
 WorldEvent* ConsoleApp::EventOf(const std::string& verb, const char** refusal) {
     struct Control {
         const char *verb, *eventId, *refusal;
@@ -74,7 +74,7 @@ void ConsoleApp::Update() {
     if (IsServer() && !_queued.empty()) RunQueue();
 }
 
-// When the shift is over, all that still waits is cancelled.
+// At the end of the shift, everything still waiting is cancelled.
 void ConsoleApp::RunQueue() {
     const DayClock* clock = BreakManager::Clock();
     std::vector<Queued> due;

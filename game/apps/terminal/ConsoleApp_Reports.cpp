@@ -65,7 +65,7 @@ void ConsoleApp::ServerRun(const std::string& command) {
     Say("Con_Echo", {command});
     if (command.empty()) return;
     std::string verb = command.substr(0, command.find(' '));
-    std::string pending = std::exchange(_pendingConfirm, ""); // anything but CONFIRM takes it back
+    std::string pending = std::exchange(_pendingConfirm, ""); // anything but CONFIRM cancels it
     if (verb == "CLEAR") return _log.Clear();
 
     auto found = std::ranges::find(Commands, verb, &Command::name);
@@ -85,7 +85,7 @@ void ConsoleApp::ServerRun(const std::string& command) {
 void ConsoleApp::Help() {
     Say("Con_Help_Title");
     for (const Command& each : Commands) {
-        if (each.name == std::string_view("AUDIT")) Say("Con_Help_Controls"); // from there on
+        if (each.name == std::string_view("AUDIT")) Say("Con_Help_Controls"); // the controls start here
         if (each.help) Append({{Pack("Con_Cell", {each.name}), each.help}, true});
     }
 }

@@ -20,7 +20,7 @@ std::vector<OlderCrew> Remember() {
     crews[41].remembered.note = "Rec_Crew_Interior";
     crews[117].remembered.note = "Rec_Crew_Early";
     crews[2230].remembered.note = "Rec_Crew_Commended";
-    auto first = crews.rbegin(); // the first crews of all were not people
+    auto first = crews.rbegin(); // the very first crews weren't people
     const char* const notes[] = {"Rec_Crew_First", "Rec_Crew_Magnetic", "Rec_Crew_Magnetic"};
     for (const char* note : notes)
         *first = {first->team,

@@ -1,10 +1,10 @@
-// All crews that worked at the facility before the previous one, the latest first: the same in every game.
+// All crews that worked at the facility before the previous one, the latest first. They are the same in every game.
 #pragma once
 
 #include <vector>
 
 struct OlderCrew {
-    // What is remembered of few of them; keys of texts, or none.
+    // What is remembered about a few of them; keys of texts, or null.
     struct Note {
         const char *status = nullptr, *person = nullptr, *personState = nullptr, *note = nullptr;
     };

@@ -14,7 +14,7 @@ COMPONENT_CLASS(ListTerminalApp) {
     COMMAND(CmdSetListView, AnyClient);
 }
 
-// The view, and its way to the others
+// The view, and how the others get it
 
 void ListTerminalApp::CopyView(const View& view) {
     _syncTab = view.tab;
@@ -29,7 +29,7 @@ void ListTerminalApp::CmdSetListView(Connection& sender, int tab, int row0, int 
 }
 
 void ListTerminalApp::Observe() {
-    // What a host says may be any number, and the tab is a place in the list of rows.
+    // A host can send any number, and the tab is an index into the list of rows.
     View synced{Clamp(_syncTab.Get(), 0, TabCount() - 1), {_syncRow0, _syncRow1, _syncRow2}, _syncDetail};
     if (synced == _view) return;
     _view = synced;
@@ -41,7 +41,7 @@ void ListTerminalApp::OnLoggedIn() {
     _repeatDir = 0;
 }
 
-// A row that is no more counts as the last one.
+// A row that no longer exists counts as the last one.
 int ListTerminalApp::SelectedRow() const {
     return Clamp(_view.rows[size_t(_view.tab)], 0, std::max(RowCount(_view.tab) - 1, 0));
 }
@@ -58,7 +58,7 @@ bool ListTerminalApp::ClaimsKey(Key key) const {
 static bool Pressed(auto... keys) { return (Input::Current().WasPressed(keys) || ...); }
 static bool Held(Key a, Key b) { return Input::Current().IsHeld(a) || Input::Current().IsHeld(b); }
 
-// Once when a key goes down, and again and again while it is held.
+// Once when a key goes down, and repeatedly while it is held.
 int ListTerminalApp::ReadSteps() {
     bool up = PadPressed.y > 0 || Pressed(Key::W, Key::UpArrow);
     bool down = PadPressed.y < 0 || Pressed(Key::S, Key::DownArrow);

@@ -1,4 +1,4 @@
-// A terminal for looking things up: tabs of rows, some of which open to a page. The others see what its user sees.
+// A terminal for looking things up: tabs of rows, some of which open a page. The others see what its user sees.
 #pragma once
 
 #include "engine/input/Key.h"
@@ -37,8 +37,8 @@ protected:
 private:
     struct View {
         int tab = 0;
-        std::array<int, MaxTabs> rows{}; // the selected one of each tab
-        bool detail = false;             // its page is open
+        std::array<int, MaxTabs> rows{}; // the selected row of each tab
+        bool detail = false;             // that row's page is open
         bool operator==(const View&) const = default;
     };
     int SelectedRow() const; // of the open tab
@@ -50,7 +50,7 @@ private:
     std::string TabRow() const;
     void DrawList();
 
-    float repeatDelay = 0.35f, repeatInterval = 0.05f; // of a key that is held
+    float repeatDelay = 0.35f, repeatInterval = 0.05f; // of a held key
 
     Sync<int> _syncTab{this}, _syncRow0{this}, _syncRow1{this}, _syncRow2{this};
     Sync<bool> _syncDetail{this};

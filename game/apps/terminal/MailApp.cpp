@@ -5,7 +5,7 @@
 
 COMPONENT_CLASS(MailApp) {}
 
-// Of the days on which the previous team had something to say.
+// For the days on which the previous team had something to say.
 static const char* NoteOf(int day) {
     switch (day) {
     case 1: return "Mail_Prev_Day1";
@@ -21,7 +21,7 @@ static const char* NoteOf(int day) {
     }
 }
 
-// Today's comes first; the crew's own days are followed by those of the team before it.
+// Today's report comes first; after the crew's own days come those of the previous team.
 MailApp::Report MailApp::GetReport(int row) {
     int day = CurrentDay() - row;
     if (day > 0) return {LabLore::CurrentTeam, day, row == 0, nullptr};

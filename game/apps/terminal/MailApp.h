@@ -1,4 +1,4 @@
-// The facility's mail: nobody writes to the crew, which reports every day.
+// The facility's mail: nobody writes to the crew, but the crew reports every day.
 #pragma once
 
 #include "game/apps/terminal/ListTerminalApp.h"
@@ -22,7 +22,7 @@ private:
     struct Report {
         int team, day;
         bool queued;      // it is still being written
-        const char* note; // what it says beyond the usual; or none
+        const char* note; // what it says beyond the usual, or null
     };
     static Report GetReport(int row);
 };

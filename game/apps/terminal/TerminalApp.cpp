@@ -28,7 +28,7 @@ void TerminalApp::Awake() {
 
 int TerminalApp::CurrentDay() {
     const ShiftSummaryManager* summary = ShiftSummaryManager::Instance();
-    constexpr int Last = 9999; // a host may name any, and the rows of lists are counted by it
+    constexpr int Last = 9999; // a host can send any day, and lists have a row for each
     return summary ? Clamp(summary->HudDay(), 1, Last) : 1;
 }
 
@@ -41,7 +41,7 @@ const char* TerminalApp::SpecimenKey() {
 
 void TerminalApp::FollowSeat() {
     bool isTaken = station->OccupantNetId() != 0;
-    if (_session == Session::Unknown) { // whoever joins later sees no greetings
+    if (_session == Session::Unknown) { // players who join later see no greeting
         _session = isTaken ? Session::In : Session::Out;
         if (isTaken) OnLoggedIn();
         return;
@@ -122,7 +122,7 @@ void TerminalApp::Show(const std::string& text) {
 
 // Input
 
-// Unless a menu has it.
+// Unless a menu is open.
 bool TerminalApp::HasInput() const {
     Player* player = IsLocalUser() ? Player::Local() : nullptr;
     return player && player->IsInputReady() && player->GameplayInput()->map.IsEnabled();

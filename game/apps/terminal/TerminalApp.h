@@ -1,5 +1,5 @@
-// A text terminal: rows of equally wide letters in a frame. Sitting down is logging in; every peer sees the computer
-// greet its user and say goodbye. Only the user's peer reads input; the others follow what a subclass synchronises.
+// A text terminal: rows of equally wide letters in a frame. Sitting down logs in; every peer sees the computer greet
+// its user and say goodbye. Only the user's peer reads input; the others follow what a subclass synchronises.
 //
 //     void ClockApp::Render(bool cursor) {
 //         Rows = {Border(), Row(Centre(L("Clock_Title"))), …, Border()};
@@ -21,11 +21,11 @@ public:
 
 protected:
     struct Words {
-        const char *name, *system, *ready; // keys: its name, and the last lines that it says at the start
+        const char *name, *system, *ready; // keys: its name, and the last lines of its greeting
     };
     virtual Words GetWords() const = 0;
-    virtual bool KeysAreText() const { return false; }      // else keys may do what the gamepad does
-    virtual bool ShowsClock() const { return false; }       // drawn anew in each second
+    virtual bool KeysAreText() const { return false; }      // otherwise keys can do what the gamepad does
+    virtual bool ShowsClock() const { return false; }       // redrawn every second
     virtual bool RedrawEveryFrame() const { return false; } // while someone is logged in
     virtual void HandleInput() = 0;                         // on the user's peer, in each frame
     virtual void Observe() {}                               // on the others
@@ -63,7 +63,7 @@ protected:
     std::string Centre(std::string_view text) const;
     std::string Spread(std::string_view left, std::string_view right) const;
     std::string Header() const;
-    void FitBody(size_t start, int count); // so many rows from there on
+    void FitBody(size_t start, int count); // this many rows from `start` on
     void MarkDirty() { _dirty = true; }
 
     static std::string L(std::string_view key, std::initializer_list<FormatArgument> arguments = {});
@@ -84,7 +84,7 @@ private:
 
     // Set by the template.
     float monospaceEm = 0.6f;            // the width of a letter
-    std::string highlight = "#8cff8c1c"; // behind what is marked
+    std::string highlight = "#8cff8c1c"; // behind selected text
     float cursorBlink = 0.5f;
     float drawDistance = 25;
     float bootCharsPerSecond = 500, bootHold = 0.4f, logoutHold = 0.8f;
@@ -96,5 +96,5 @@ private:
     bool _dirty = true;
     int _lastSecond = -1;
     bool _lastCursor = false;
-    float _blinkOffset = 0; // terminals side by side blink by turns
+    float _blinkOffset = 0; // so that neighbouring terminals don't blink together
 };

@@ -32,7 +32,7 @@ std::vector<std::string> TerminalText::Wrap(std::string_view text, int width) {
     std::vector<std::string> lines;
     std::u32string line, word;
     int lineWidth = 0, wordWidth = 0;
-    bool isSpaced = false; // a space stands before the word
+    bool isSpaced = false; // there is a space before the word
     auto place = [&] {
         if (lineWidth > 0 && lineWidth + isSpaced + wordWidth > width) {
             lines.push_back(ToUtf8(line));

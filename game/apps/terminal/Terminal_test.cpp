@@ -1,4 +1,4 @@
-// Text terminals. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+// Text terminals. EGGSHIFT_PICTURES=FOLDER keeps the pictures there.
 #include "engine/input/Input.h"
 #include "engine/net/testing/LyingHost.h"
 #include "engine/ui/canvas/UiText.h"
@@ -22,7 +22,7 @@ static std::string ScreenOf(Desk& desk, PlayingMember& member) {
     });
 }
 
-TEST_CASE("letters stand in columns, also wide ones") {
+TEST_CASE("letters line up in columns, even wide ones") {
     using namespace TerminalText;
     CHECK(Fit("", 3) == "   ");
     CHECK(Fit("abcdef", 3) == "abc");
@@ -50,7 +50,7 @@ TEST_CASE("the facility remembers the same crews in every game") {
     }
 }
 
-TEST_CASE("all see what is read at a terminal, and nobody else turns its pages") {
+TEST_CASE("everyone sees what is read at a terminal, and nobody else can turn its pages") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     Desk records(crew, "records-terminal"), mail(crew, "mail-terminal");
@@ -81,7 +81,7 @@ TEST_CASE("all see what is read at a terminal, and nobody else turns its pages")
     strike({Key::Backspace, Key::D, Key::A});
     CHECK(shows(records, host, "0006/3377")); // each tab keeps its place
 
-    // The next one begins at the top.
+    // The next user begins at the top.
     records.StandUp(guest);
     CHECK_FALSE(shows(records, host, "0006/3377"));
     records.SitDown(guest);
@@ -96,7 +96,7 @@ TEST_CASE("all see what is read at a terminal, and nobody else turns its pages")
     CHECK(shows(mail, guest, "Being written"));
     TakePicture(crew, guest, "mail");
 
-    // Whatever tab a modified host names, who watches sees one that there is.
+    // Whatever tab a modified host names, spectators see one that exists.
     mail.StandUp(guest);
     mail.SitDown(host);
     crew.Run(1);
@@ -108,7 +108,7 @@ TEST_CASE("all see what is read at a terminal, and nobody else turns its pages")
     }
 }
 
-TEST_CASE("the console answers what is typed there, and does what it was asked after a while") {
+TEST_CASE("the console answers what is typed there, and does what it was asked to after a while") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     host.BeginShift();
@@ -135,7 +135,7 @@ TEST_CASE("the console answers what is typed there, and does what it was asked a
     CHECK(has(run("ledger"), "SPENT"));
     CHECK(has(run("audit"), "see no reason")); // nothing has been earned
 
-    // Nobody else types here.
+    // Nobody else can type here.
     host.Do([&] { console.On<ConsoleApp>(host)->Send<&ConsoleApp::CmdSubmit>(std::string("CLEAR")); });
     crew.Run(0.3);
     CHECK(has(ScreenOf(console, host), "LEDGER"));
@@ -169,7 +169,7 @@ TEST_CASE("a ball breaks bricks, bounces off the paddle, and is lost beside it")
     CHECK(game.score == 10); // the lowest row
     CHECK(game.vy > 0);
 
-    // From the side it turns back, and the last brick makes room for the next wall.
+    // Hitting a brick from the side turns the ball back, and the last brick makes room for the next wall.
     game.bricks = 1 << 3, game.ballX = 14.8f, game.ballY = 2.5f, game.vx = 20, game.vy = 0, game.lives = 1;
     game.Step(0.05f);
     CHECK(game.vx == -20);
@@ -194,7 +194,7 @@ TEST_CASE("a ball breaks bricks, bounces off the paddle, and is lost beside it")
     CHECK(game.phase == BrickGame::Over);
 }
 
-TEST_CASE("all watch who plays with bricks, and the server keeps the best") {
+TEST_CASE("everyone can watch the brick game, and the server keeps the best scores") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     Desk desk(crew, "archive-terminal");
@@ -210,7 +210,7 @@ TEST_CASE("all watch who plays with bricks, and the server keeps the best") {
         member.Do([&] { desk.On<BrickApp>(member)->Send<&BrickApp::CmdSubmitScore>(score); });
         crew.Run(0.3);
     };
-    submit(host, 60000);  // who doesn't sit there
+    submit(host, 60000);  // isn't sitting there
     submit(guest, 31200); // no better than the last one
     submit(guest, 50000);
     guest.Do([&] {

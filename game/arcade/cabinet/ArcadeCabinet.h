@@ -1,5 +1,5 @@
-// What all arcade cabinets have, whatever their game: two stands, what the screen shows around a game, and how a game ends
-// for the ear.
+// What all arcade cabinets share, whatever their game: two stands, what the screen shows around the game, and the
+// sounds of its end.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -14,7 +14,7 @@ public:
     Ref<UiText> messageText, idleStatusText, leftReadyText, rightReadyText, gameNameText, highScoreText,
         prizeText;
     Ref<GameObject> idlePanel, highScorePanel;
-    Ref<GameObject> leftIsYou, rightIsYou; // tell who stands there which colour is theirs
-    Ref<GameObject> audioOrigin;           // from where all sounds come; none: the cabinet
+    Ref<GameObject> leftIsYou, rightIsYou; // show players which colour is theirs
+    Ref<GameObject> audioOrigin;           // where all sounds come from; null: the cabinet
     Sound winSound, loseSound, tieSound;
 };

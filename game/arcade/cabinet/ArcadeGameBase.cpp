@@ -84,7 +84,7 @@ void ArcadeGameBase::UpdateCountdown(float dt) {
 void ArcadeGameBase::UpdatePlaying(float dt) {
     if (_attractActive && HasGuest()) return BackToIdle();
     if (_messageTimer > 0 && (_messageTimer -= dt) <= 0) _message = "";
-    // Some games never end when all have walked off and left their badges in.
+    // Some games never end once everyone has walked off and left their badges in.
     constexpr float Abandoned = 60;
     _emptyTime = _attractActive || _left.IsOccupied() || _right.IsOccupied() ? 0 : _emptyTime + dt;
     if (_emptyTime >= Abandoned) {
@@ -95,7 +95,7 @@ void ArcadeGameBase::UpdatePlaying(float dt) {
     if (!CheckBadges()) OnGameUpdate(dt);
 }
 
-// Who still hammers the button hasn't seen that it is over, and doesn't mean to pay for another game.
+// A player still hammering the button hasn't seen that the game is over, and doesn't mean to pay for another.
 void ArcadeGameBase::UpdateGameOver(float dt) {
     constexpr float Pause = 1;
     if (_left.pressed || _right.pressed) _timer = Max(_timer, Pause);
@@ -109,13 +109,13 @@ void ArcadeGameBase::BackToIdle() {
     _state = State::Idle;
 }
 
-// Nobody is paid in a loaded world for what was played before.
+// A loaded world pays nobody for a game from before the load.
 void ArcadeGameBase::OnServerReload() {
     if (_state == State::Playing) OnGameOver();
     BackToIdle();
 }
 
-// Who pulls the badge is out of the game, and the machine plays on in its place.
+// Pulling the badge puts its owner out of the game, and the machine takes over.
 bool ArcadeGameBase::CheckBadges() {
     bool isAnyoneGone = false;
     for (Side* side : {&_left, &_right}) {

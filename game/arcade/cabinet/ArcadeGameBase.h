@@ -1,7 +1,8 @@
-// An arcade cabinet with two stands. Somebody's badge pays for each side; a press gets ready, and where the other stand
-// is empty a second one plays against the machine. While nobody stands there, the machine plays against itself.
+// An arcade cabinet with two stands, where a badge pays for each side. A press of the button makes a player ready; if
+// the other stand is empty, a second press starts a game against the machine. While nobody is there, the machine plays
+// against itself.
 //
-// The server runs the game, and every peer shows it from what is synchronised. A game tells what happens in a frame:
+// The server runs the game, and every peer shows it from synchronised fields. A game overrides what happens in a frame:
 //
 //     class ArcadePongGame : public ArcadeGameBase {
 //         void OnGameStart() override;
@@ -12,7 +13,7 @@
 //     ArcadeGameBase.cpp             countdown, play, the end
 //     ArcadeGameBase_Idle.cpp        who plays, and who pays
 //     ArcadeGameBase_HighScores.cpp  the table
-//     ArcadeGameBase_Screen.cpp      what is seen and heard of all that
+//     ArcadeGameBase_Screen.cpp      picture and sound
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
@@ -58,23 +59,23 @@ public:
     std::string Message() const { return LocalizedSyncedString::Localize(_message.Get()); }
 
     static ArcadeSaveData GetAllSaveData();
-    static void LoadAllSaveData(const ArcadeSaveData* data); // none: empty tables
+    static void LoadAllSaveData(const ArcadeSaveData* data); // null: empty tables
     static void DebugSetDummyScores(bool fill);              // for developers
 
 protected:
-    // Asked of the game
-    virtual int ChampionBit() const { return -1; } // in the statistic of games in which a player beat another
+    // Answered by the game
+    virtual int ChampionBit() const { return -1; } // in the statistic of games won against another player
     virtual bool IsSinglePlayer() const { return false; }
     virtual int HighScore() const { return 0; }                   // of a game for one
-    virtual const char* LeaderboardId() const { return nullptr; } // where it is told to the world
+    virtual const char* LeaderboardId() const { return nullptr; } // where its scores are published
     virtual const char* GetCountdownEndMessage() const { return ""; }
-    virtual void OnGameStart() = 0; // on the server, as the next
+    virtual void OnGameStart() = 0; // on the server, like the next
     virtual void OnGameUpdate(float dt) = 0;
     virtual void OnGameOver() {}
     virtual void OnGameReset() {}
-    virtual void GameUpdate(float /*dt*/) {} // on every peer, as the next
+    virtual void GameUpdate(float /*dt*/) {} // on every peer, like the next
     virtual void ApplyVisuals() {}
-    virtual void OnStateChanged(State /*before*/, State /*now*/) {} // jump to what is true
+    virtual void OnStateChanged(State /*before*/, State /*now*/) {} // snap to the current state
 
     // For the game, on the server
     void EndGame(Winner winner, std::string_view messageKey,
@@ -85,26 +86,26 @@ protected:
     // One side of the cabinet, as its game sees it.
     struct Side {
         explicit Side(ArcadeGameBase* game) : human(game) {}
-        Sync<bool> human; // somebody stood there when the game began; else the machine plays
+        Sync<bool> human; // somebody stood there when the game began; otherwise the machine plays
         Ref<ArcadeJoystickStation> station;
         bool ready = false;
         bool pressed = false; // its button went down in this frame
         float aiSkill = 1;
-        uint64_t steamId = 0; // who pays and is paid; 0: nobody
+        uint64_t steamId = 0; // of whoever pays and is paid; 0: nobody
         std::string steamName;
 
         bool IsOccupied() const;
         bool IsOwn() const; // this peer's player stands there
     };
     Side _left{this}, _right{this};
-    bool HasGuest() const; // or at least a badge
+    bool HasGuest() const; // somebody at a stand, or at least a badge in its reader
     Side& SideOf(bool isLeft) { return isLeft ? _left : _right; }
-    Side* LocalSide(); // what this peer's player plays; none else
-    // Whether what a client tells of a side comes from the player who plays there.
+    Side* LocalSide(); // the side of this peer's player, or null
+    // Whether the sender is the player on that side.
     bool IsPlayedBy(const Connection& sender, bool isLeft);
 
     static void Flash(const Ref<UiImage>& image, Color color, float seconds);
-    bool IsAttractMode() const { return _attractActive; } // the machine plays with itself
+    bool IsAttractMode() const { return _attractActive; } // the machine plays against itself
     bool IsMuted() const { return _attractActive && !attractAudio; }
     Vector3 AudioPosition() const;
 
@@ -142,7 +143,7 @@ private:
     void RefreshHighScores();
     std::string ShortName(const std::string& name) const;
 
-    // What is seen and heard
+    // Picture and sound
     void OnStateFieldChanged(const State& before, const State& now);
     void ShowTexts();
     void ShowPanels();
@@ -165,7 +166,7 @@ private:
     Sync<std::string> _message{this, &ArcadeGameBase::ShowTexts},
         _idleStatus{this, &ArcadeGameBase::ShowTexts}, _leftStatus{this, &ArcadeGameBase::ShowTexts},
         _rightStatus{this, &ArcadeGameBase::ShowTexts};
-    Sync<uint8_t> _result{this}; // for its sound: 0 none, then a Winner and one more
+    Sync<uint8_t> _result{this}; // for its sound: 0 for none, otherwise a Winner + 1
     Sync<bool> _attractActive{this};
     Sync<State> _state{this, &ArcadeGameBase::OnStateFieldChanged};
     SyncList<HighScoreRecord> _highScores{this, &ArcadeGameBase::RefreshHighScores};

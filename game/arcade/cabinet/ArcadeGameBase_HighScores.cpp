@@ -50,7 +50,7 @@ void ArcadeGameBase::SetRecord(uint64_t steamId, const std::string& name,
 
 // On the screen
 
-// Whole letters.
+// Never cuts through a letter.
 std::string ArcadeGameBase::ShortName(const std::string& name) const {
     std::u32string letters = ToUtf32(name);
     letters.resize(std::min(letters.size(), size_t(highScoreNameLength)));
@@ -59,7 +59,7 @@ std::string ArcadeGameBase::ShortName(const std::string& name) const {
 
 void ArcadeGameBase::RefreshHighScores() {
     if (!_cabinet->highScoreText) return;
-    constexpr size_t MostPlayers = 1000; // that a world ever has; a host may tell of more with each change
+    constexpr size_t MostPlayers = 1000; // more than any world has, though a host may claim more
     const std::vector<HighScoreRecord>& all = _highScores;
     std::vector<HighScoreRecord> best(all.begin(),
                                       all.begin() + ptrdiff_t(std::min(all.size(), MostPlayers)));

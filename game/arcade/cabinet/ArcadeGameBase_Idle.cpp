@@ -14,7 +14,7 @@
 
 using LocalizedSyncedString::Pack;
 
-// The badge's owner pays, whoever stands there.
+// The badge's owner pays, whoever is standing there.
 static const PlayerController* PayerAt(const ArcadeJoystickStation* station) {
     const BadgeReader* reader = station ? station->Reader() : nullptr;
     const Player* player = reader && reader->HasBadgeAuthoritative() ? reader->SignedInPlayer() : nullptr;
@@ -29,7 +29,7 @@ bool ArcadeGameBase::HasGuest() const {
 void ArcadeGameBase::UpdateIdle(float dt) {
     int occupied = int(_left.IsOccupied()) + int(_right.IsOccupied());
 
-    // Alone before a game for two, one presses twice.
+    // A lone player at a game for two presses twice.
     const Side& alone = _left.IsOccupied() ? _left : _right;
     bool confirmsSingle = occupied == 1 && !IsSinglePlayer() && alone.ready && CanAfford(alone) &&
                           (_left.pressed || _right.pressed);
@@ -44,7 +44,7 @@ void ArcadeGameBase::UpdateIdle(float dt) {
     if (attractStartDelay > 0 && _emptyTime >= attractStartDelay && HasSpectators()) BeginAttractGame();
 }
 
-// Everything that moves on a screen has to be told to all peers.
+// Whatever moves on a screen has to be sent to all peers.
 bool ArcadeGameBase::HasSpectators() const {
     std::vector<Player*> crew = GameManager::GetAllPlayerCharacters();
     return std::ranges::any_of(crew, [this](const Player* player) {
@@ -87,20 +87,20 @@ bool ArcadeGameBase::CanAfford(const Side& side) const {
     return account && account->balance >= playCost;
 }
 
-// A badge that was left in the other reader neither pays nor wins.
+// A badge left in the other reader neither pays nor wins.
 void ArcadeGameBase::ResolveCredentials(Side& side) const {
     const PlayerController* payer = side.human ? PayerAt(side.station.Get()) : nullptr;
     side.steamId = payer ? payer->steamId.Get() : 0;
     side.steamName = payer ? payer->DisplayName() : "";
 }
 
-// It begins
+// The start
 
 void ArcadeGameBase::BeginGame() {
     _attractActive = false;
     for (Side* side : {&_left, &_right}) side->human = side->IsOccupied();
     if (IsSinglePlayer() && _left.ready)
-        _right.human = false; // whose press began it plays
+        _right.human = false; // whoever pressed plays
     else if (IsSinglePlayer())
         _left.human = false;
     RollAiSkills();
@@ -133,7 +133,7 @@ void ArcadeGameBase::BeginAttractGame() {
     _state = State::Playing;
 }
 
-// Against itself one side is the weaker, or nobody would ever win.
+// When the machine plays itself, one side is weaker, or nobody would ever win.
 void ArcadeGameBase::RollAiSkills() {
     constexpr float Weaker = 0.6f;
     Random& random = Peer::Current().GetRandom();

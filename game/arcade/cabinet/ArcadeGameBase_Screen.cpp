@@ -63,7 +63,7 @@ void ArcadeGameBase::UpdatePlayMusic() {
     }
 }
 
-// Only who has lost hears that.
+// Only the loser hears that sound.
 void ArcadeGameBase::PlayResultSound() const {
     if (_result == 0) return;
     Winner winner = Winner(_result - 1);

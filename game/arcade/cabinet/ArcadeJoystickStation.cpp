@@ -19,7 +19,7 @@ void ArcadeJoystickStation::Awake() {
     _buttonWay = buttonTransform->transform.LocalRotation() * Vector3(0, -1, 0);
 }
 
-// Who stands there
+// The player
 
 bool ArcadeJoystickStation::OnCanEnter(Player& player) {
     return badgeReader && (badgeReader->HasBadge() || badgeReader->CanInteract(*player.GetItemHolder()));
@@ -66,7 +66,7 @@ int ArcadeJoystickStation::TakeDirectionPresses() {
     return _isLocalOccupant ? presses : 0;
 }
 
-// After a hiccup of the line a press and its release may arrive together: it counts all the same.
+// After a hiccup on the line, a press and its release can arrive together; the press still counts.
 void ArcadeJoystickStation::CmdSetInput(Connection& sender, float vertical, float horizontal, bool button) {
     constexpr int MostAtOnce = 5;
     if (!IsOccupiedBy(sender)) return;
@@ -88,7 +88,7 @@ void ArcadeJoystickStation::SetInput(float vertical, float horizontal, bool butt
     _button = button;
 }
 
-// What is seen of it
+// Looks
 
 void ArcadeJoystickStation::Show(float vertical, float horizontal, bool button, float deltaTime) {
     _tilt =

@@ -1,5 +1,5 @@
-// The stand before one side of an arcade cabinet: a stick, a button, and a badge reader that tells who pays. Who stands
-// there steers at once on the own peer; the server and the others hear of it.
+// The stand at one side of an arcade cabinet: a stick, a button, and a badge reader that decides who pays. The player's
+// own peer reacts at once; the server and the others follow.
 #pragma once
 
 #include "game/audio/SoundFX.h"
@@ -17,8 +17,8 @@ public:
     float VerticalInput() const { return _isLocalOccupant ? _local.vertical : _vertical.Get(); }
     float HorizontalInput() const { return _isLocalOccupant ? _local.horizontal : _horizontal.Get(); }
     bool ButtonPressed() const { return _isLocalOccupant ? _local.button : _button.Get(); }
-    int TakeDirectionPresses(); // since the last time, on the occupant's peer: 1 up, 2 right, 4 down, 8 left
-    bool TakeButtonPress();     // on the server: one of those that nobody took yet
+    int TakeDirectionPresses(); // since the last call, on the occupant's peer: 1 up, 2 right, 4 down, 8 left
+    bool TakeButtonPress();     // on the server: takes a press, if one is waiting
 
     bool UsesDefaultLens() const override { return true; }
     void AddPrompts(std::vector<std::string>& prompts) const override;
@@ -42,7 +42,7 @@ private:
     // Set in content.
     Ref<BadgeReader> badgeReader;
     Ref<GameObject> joystickTransform, joystickHandTarget, buttonHandTarget, buttonTransform;
-    HoldHand joystickHand = HoldHand::Left; // the other one is at the button
+    HoldHand joystickHand = HoldHand::Left; // the other is on the button
     float joystickTiltAngle = 20, joystickSmooth = 12;
     float buttonPressDepth = 0.005f, buttonSmooth = 20;
     Sound buttonPressSound, buttonReleaseSound;
@@ -60,5 +60,5 @@ private:
     Vector2 _tilt;
     float _depth = 0;
     bool _shownButton = false;
-    Vector3 _buttonRest, _buttonWay; // under its parent
+    Vector3 _buttonRest, _buttonWay; // relative to its parent
 };

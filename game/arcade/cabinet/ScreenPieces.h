@@ -1,4 +1,4 @@
-// Copies of one template that a game places anew in each frame. Those that a frame doesn't need wait, unseen.
+// Copies of one template that a game places again in each frame. Copies that a frame doesn't need stay hidden.
 //
 //     _bullets.Begin();
 //     for (const Bullet& bullet : bullets) _bullets.Add(*bulletPrefab, *field).SetAnchoredPosition(bullet.place);

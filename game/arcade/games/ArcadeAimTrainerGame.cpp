@@ -30,7 +30,7 @@ void ArcadeAimTrainerGame::Awake() {
     std::ranges::copy(_restingCursors, _cursors);
 }
 
-// Who comes in the midst of a game asks for what is in the air.
+// Players who join mid-game ask for the targets in the air.
 void ArcadeAimTrainerGame::OnClientStart() {
     Super::OnClientStart();
     if (GetState() == State::Playing && !IsServer()) Send<&ArcadeAimTrainerGame::CmdRequestTargets>();
@@ -110,14 +110,14 @@ void ArcadeAimTrainerGame::OnGameUpdate(float dt) {
         ++_wave;
         LaunchWave();
     }
-    constexpr float LateShots = 150; // who is far away still sees a target here, and may hit it
+    constexpr float LateShots = 150; // players on slow lines still see a target here, and can hit it
     Move(_targets, dt, LateShots,
          [this](const Target& gone) { Send<&ArcadeAimTrainerGame::RpcDestroyTarget>(gone.id); });
     for (bool isLeft : {true, false})
         if (!SideOf(isLeft).human) PlayAI(isLeft, dt);
 }
 
-// Each has a stretch of the floor to itself. All lean toward the middle.
+// Each target has its own stretch of the floor, and all lean toward the middle.
 void ArcadeAimTrainerGame::LaunchWave() {
     Random& random = Peer::Current().GetRandom();
     int count = std::max(1, std::min(random.Int(waveMaxTargets / 2, waveMaxTargets + 1), _wave));
@@ -263,11 +263,11 @@ void ArcadeAimTrainerGame::ShowShot(bool isLeft, bool isHit) {
 }
 
 void ArcadeAimTrainerGame::RpcOnShoot(bool isLeft, bool isHit) {
-    if (LocalSide() != &SideOf(isLeft)) ShowShot(isLeft, isHit); // else it was shown at once
+    if (LocalSide() != &SideOf(isLeft)) ShowShot(isLeft, isHit); // otherwise it was shown at once
 }
 
 void ArcadeAimTrainerGame::RpcSpawnTarget(uint8_t id, Vector2 place, Vector2 velocity) {
-    RpcDestroyTarget(id); // there is one of each number, however many a host tells of
+    RpcDestroyTarget(id); // numbers are unique, whatever a host says
     _shownTargets.push_back({id, place, velocity});
 }
 

@@ -1,5 +1,5 @@
-// Targets are thrown up in waves, and two players shoot at them for a minute. What a player sees hit is hit, as long as
-// the other was not there first.
+// Targets are thrown up in waves, and two players shoot at them for a minute. A hit on a player's own screen counts,
+// unless the other player got there first.
 #pragma once
 
 #include "game/arcade/cabinet/ArcadeGameBase.h"
@@ -39,7 +39,7 @@ private:
 
     static Target* Find(Targets& targets, uint8_t id);
     Target* Nearest(Targets& targets, Vector2 place, float within) const;
-    // Until they have fallen so far below the edge.
+    // Targets are gone once they have fallen `below` past the edge.
     void Move(Targets& targets, float dt, float below,
               const std::function<void(const Target&)>& onGone) const;
     Vector2 Within(Vector2 place) const;
@@ -61,7 +61,7 @@ private:
     void RpcOnShoot(bool isLeft, bool isHit);
     void TargetSyncTarget(Connection&, uint8_t id, Vector2 place, Vector2 velocity);
 
-    // Set in the scene. Lengths are the play area's; its middle is the origin.
+    // Set in the scene. Lengths are in units of the play area, whose middle is the origin.
     float gameDuration = 60, waveInterval = 5;
     int waveMaxTargets = 5;
     float launchMinSpeed = 300, launchMaxSpeed = 500, launchAngleMin = 70, launchAngleMax = 110,

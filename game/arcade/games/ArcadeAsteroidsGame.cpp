@@ -40,7 +40,7 @@ Vector2 Nose(float angle) { return Direction(angle + 90); }
 float AngleOf(Vector2 way) { return Atan2(way.y, way.x) * RadToDeg - 90; }
 Random& Dice() { return Peer::Current().GetRandom(); }
 
-// Of the way that it came in this frame, not only of where it is now.
+// From the whole way it came in this frame, not only from where it is now.
 float SweptDistance(Vector2 from, Vector2 to, Vector2 target) {
     Vector2 way = to - from;
     float length = way.SqrLength();
@@ -56,7 +56,7 @@ void ArcadeAsteroidsGame::Awake() {
 
 // How things move
 
-// They leave a little beyond an edge and come back beyond the opposite one.
+// Things leave a little past one edge and come back from past the opposite one.
 Vector2 ArcadeAsteroidsGame::Wrap(Vector2 place) const {
     constexpr float Beyond = 4;
     auto wrap = [](float x, float most) { return x < -most ? x + 2 * most : x > most ? x - 2 * most : x; };
@@ -176,7 +176,7 @@ void ArcadeAsteroidsGame::Spawn(Vector2 place, float speed, int size) {
     Send<&ArcadeAsteroidsGame::RpcSpawnAsteroid>(asteroid);
 }
 
-// It is out of the list already.
+// The asteroid is already out of the list.
 void ArcadeAsteroidsGame::Destroy(const Asteroid& asteroid) {
     AddScore(SizeOf(asteroid).points);
     for (int i = 0; i < 2 && size_t(asteroid.size) + 1 < sizes.size(); ++i)
@@ -208,7 +208,7 @@ void ArcadeAsteroidsGame::LoseLife() {
     _pilot.bullets.clear();
 }
 
-// What the player's peer tells
+// Reports from the player's peer
 
 void ArcadeAsteroidsGame::CmdUpdateShip(Connection& sender, Vector2 place, float angle, bool thrusts) {
     if (!IsPilot(sender)) return;
@@ -283,8 +283,8 @@ void ArcadeAsteroidsGame::FlyByItself(float dt) {
     Collide(_pilot.bullets, _asteroids, [this](const Asteroid& hit) { Destroy(hit); });
 }
 
-// A player's own peer tells when the ship is hit. Who walks away from it loses it too, or the cabinet would never be
-// free again.
+// The player's own peer reports when the ship is hit. Once the player has walked away, the server does, or the cabinet
+// would never be free again.
 void ArcadeAsteroidsGame::CheckUnmannedShip() {
     if (!IsAttractMode()) _shipThrusts = false;
     if (_invincibleFor <= 0 && MeetsAsteroid(_shipPlace, _asteroids)) LoseLife();
@@ -292,7 +292,7 @@ void ArcadeAsteroidsGame::CheckUnmannedShip() {
 
 // On every peer
 
-// Who comes in the midst of a game asks for the rocks.
+// Players who join mid-game ask for the rocks.
 void ArcadeAsteroidsGame::OnClientStart() {
     Super::OnClientStart();
     if (GetState() != State::Playing || IsServer()) return;
@@ -351,7 +351,7 @@ void ArcadeAsteroidsGame::PlayBreak(const Asteroid& asteroid) const {
 }
 
 void ArcadeAsteroidsGame::RpcSpawnAsteroid(const Asteroid& asteroid) {
-    // There is one of each number, however many a host tells of.
+    // Numbers are unique, whatever a host says.
     std::erase_if(_shownAsteroids, [&](const Asteroid& other) { return other.id == asteroid.id; });
     Asteroid& shown = _shownAsteroids.emplace_back(asteroid);
     shown.spin = Dice().Float(asteroidRotateMin, asteroidRotateMax) * (Dice().Value() > 0.5f ? 1 : -1);
@@ -364,7 +364,7 @@ void ArcadeAsteroidsGame::TargetSyncAsteroid(Connection&, const Asteroid& astero
 
 void ArcadeAsteroidsGame::RpcDestroyAsteroid(uint8_t id) {
     auto found = std::ranges::find(_shownAsteroids, id, &Asteroid::id);
-    if (found == _shownAsteroids.end()) return; // its player broke it at once
+    if (found == _shownAsteroids.end()) return; // its player has already broken it
     if (!LocalSide() && !IsMuted()) PlayBreak(*found);
     _shownAsteroids.erase(found);
 }

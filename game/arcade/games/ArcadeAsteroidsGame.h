@@ -1,8 +1,8 @@
-// A ship among drifting rocks. The peer of who plays flies it without waiting for anybody, and reports what it hits; the
-// server owns the rocks, the score and the lives. While nobody plays, the server flies too.
+// A ship among drifting rocks. The player's own peer flies it without waiting for anybody, and reports what it hits;
+// the server owns the rocks, the score and the lives. While nobody plays, the server flies too.
 //
-// Everybody moves the rocks alike, from where they came into being. Angles are degrees; at 0 the nose points up, and they
-// grow counter-clockwise.
+// Every peer moves the rocks the same way from where they appeared. Angles are in degrees, counter-clockwise; at 0 the
+// nose points up.
 #pragma once
 
 #include "game/arcade/cabinet/ArcadeGameBase.h"
@@ -17,7 +17,7 @@ public:
         float radius = 10;
         int points = 100;
         Ref<GameObject> prefab;
-        std::vector<std::shared_ptr<Sprite>> sprites; // the prefab's own without any
+        std::vector<std::shared_ptr<Sprite>> sprites; // if empty, the prefab's own
         RECORD(Size);
     };
     struct Asteroid {
@@ -70,7 +70,7 @@ private:
     void Move(Bullets& bullets, float dt) const;
     void Fly(Ship& ship, const Steering& steering, float dt) const;
     Bullet ShotFrom(const Ship& ship) const;
-    // Each bullet breaks one asteroid at most. Tells which.
+    // Each bullet breaks one asteroid at most, which `onHit` gets.
     void Collide(Bullets& bullets, Asteroids& asteroids,
                  const std::function<void(const Asteroid&)>& onHit) const;
     bool MeetsAsteroid(Vector2 ship, const Asteroids& asteroids) const;
@@ -107,7 +107,7 @@ private:
     void RpcPlayDeath();
     void TargetSyncAsteroid(Connection&, const Asteroid& asteroid);
 
-    // Set in the scene. Lengths are the play area's; its middle is the origin.
+    // Set in the scene. Lengths are in units of the play area, whose middle is the origin.
     float rotateSpeed = 200, thrustForce = 300, maxShipSpeed = 250, drag = 0.5f;
     float respawnInvincibility = 2; // seconds
     float bulletSpeed = 400, bulletLifetime = 1.2f, shootCooldown = 0.2f;
@@ -141,7 +141,7 @@ private:
         Vector2 velocity;
         Bullets bullets;
         float shotTimer = 0, phaseTimer = 0, driftAngle = 0;
-        bool drifts = false; // else it aims
+        bool drifts = false; // otherwise it aims
     } _pilot;                // the machine
 
     // Each peer's

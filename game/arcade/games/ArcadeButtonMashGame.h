@@ -1,5 +1,5 @@
-// Two hammer their buttons, and the bar between them gives way. The machine keeps up with who plays against it, within
-// its limits.
+// Two players hammer their buttons, and the bar between them gives way. The machine keeps up with its opponent, within
+// limits.
 #pragma once
 
 #include "game/arcade/cabinet/ArcadeGameBase.h"

@@ -64,7 +64,7 @@ void ArcadePongGame::OnGameUpdate(float dt) {
     for (bool isLeft : {true, false})
         if (!SideOf(isLeft).human) MoveAIPaddle(isLeft, dt);
     if (_phase == Phase::Active) {
-        // In parts, or at a slow host's frames a quick ball would jump over the paddle.
+        // In steps, or a fast ball would jump over the paddle when a slow host's frames are long.
         int parts = 1 + int(_speed * dt / Max(2 * _radius, 1));
         for (int i = 0; i < parts && _phase == Phase::Active && GetState() == State::Playing; ++i)
             MoveBall(dt / float(parts));
@@ -103,7 +103,7 @@ bool ArcadePongGame::MeetsPaddle(bool isLeft) const {
            Abs(high) <= _radius + _paddleHeight / 2;
 }
 
-// The nearer to its end, the steeper.
+// The nearer to the paddle's end, the steeper.
 void ArcadePongGame::BounceOffPaddle(bool isLeft) {
     float out = isLeft ? 1.0f : -1.0f;
     Vector2 ball = _ball;
@@ -118,7 +118,7 @@ void ArcadePongGame::BounceOffPaddle(bool isLeft) {
 void ArcadePongGame::OnGoal(bool leftScored) {
     Sync<int>& score = leftScored ? _leftScore : _rightScore;
     score = score + 1;
-    _servesRight = leftScored; // toward who has lost the point
+    _servesRight = leftScored; // toward whoever lost the point
     Send<&ArcadePongGame::RpcPlaySfx>(PongSfx::Score, 1.0f);
     if (score >= scoreToWin)
         return leftScored ? EndGame(Winner::Left, "Arcade_Result_LeftWins")

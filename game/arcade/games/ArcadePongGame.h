@@ -1,5 +1,5 @@
-// Two paddles and a ball. The server has the ball; each player's own peer moves that player's paddle, so that it obeys
-// at once.
+// Two paddles and a ball. The server has the ball; each player's own peer moves that player's paddle, so that it
+// responds at once.
 #pragma once
 
 #include "game/arcade/cabinet/ArcadeGameBase.h"
@@ -41,7 +41,7 @@ private:
     void RpcSnapBall() { _shownBall = {}; }
     void RpcPlaySfx(PongSfx sfx, float pitch);
 
-    // Set in the scene. Lengths are the play area's; its middle is the origin.
+    // Set in the scene. Lengths are in units of the play area, whose middle is the origin.
     int scoreToWin = 5;
     float ballSpeed = 200, ballSpeedIncrease = 10, maxBallSpeed = 400, ballServeDelay = 0.8f;
     float paddleSpeed = 250, aiReactionSpeed = 180, aiErrorMargin = 15, paddleSmoothSpeed = 15;

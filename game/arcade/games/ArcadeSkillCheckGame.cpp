@@ -25,7 +25,7 @@ float ArcadeSkillCheckGame::TargetStart(int round) const {
     return _targets.Empty() ? 0 : float(_targets[size_t(round) % _targets.Size()]) / 255 * 360;
 }
 
-// The arc's last part, as the pointer comes, counts twice.
+// The part of the arc that the pointer reaches last counts twice.
 ArcadeSkillCheckGame::Result ArcadeSkillCheckGame::Judge(int count, int round, float direction,
                                                          float angle) const {
     float arc = TargetFill(count) * 360, doubled = arc * doubleTargetFillRatio, start = TargetStart(round);
@@ -81,7 +81,7 @@ void ArcadeSkillCheckGame::AdaptAI(float dt) {
     _aiReactionMin = aiReactionFloor * ease, _aiReactionMax = aiReactionCeiling * ease;
 }
 
-// It sees the pointer come into the arc, and presses a little later, wherever that is by then.
+// It sees the pointer enter the arc and presses a little later, wherever the pointer is by then.
 void ArcadeSkillCheckGame::PlayAI(bool isLeft, float dt) {
     Dial& dial = DialOf(isLeft);
     auto judge = [&] { return Judge(dial.count, dial.round, dial.direction, dial.exactAngle); };
@@ -105,7 +105,7 @@ void ArcadeSkillCheckGame::Count(bool isLeft, Result result) {
     int most = 2 * startingChecks;
     if (result == Result::Miss) {
         own.count = std::min(own.count + 1, most);
-        other.count = std::max(other.count - 1, 1); // one wins by one's own hit
+        other.count = std::max(other.count - 1, 1); // players can only win by their own hits
         return;
     }
     int points = result == Result::Double ? 2 : 1;
@@ -166,7 +166,7 @@ void ArcadeSkillCheckGame::Press(bool isLeft) {
 }
 
 void ArcadeSkillCheckGame::RpcFlash(bool isLeft, Result result) {
-    if (LocalSide() == &SideOf(isLeft)) return; // seen and heard when it was pressed
+    if (LocalSide() == &SideOf(isLeft)) return; // already seen and heard on the press
     PlaySkillSound(result);
     Show(isLeft, result);
 }

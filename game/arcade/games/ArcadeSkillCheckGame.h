@@ -1,5 +1,5 @@
-// A pointer turns round a dial, and one presses while it is in the marked arc. A hit takes a check off one's own pile and
-// puts it on the other's; the arc's last part counts twice. Who gets rid of all wins.
+// A pointer turns round a dial, and players press while it is in the marked arc. A hit moves a check from their own
+// pile to the opponent's; the arc's last part counts twice. Whoever gets rid of all their checks wins.
 #pragma once
 
 #include "game/arcade/cabinet/ArcadeGameBase.h"
@@ -34,16 +34,16 @@ private:
             : count(game), angle(game), round(game), direction(game, 1) {}
         Sync<int> count;
         Sync<uint16_t> angle; // of a whole turn
-        Sync<int> round;      // hits so far: each has another arc
+        Sync<int> round;      // hits so far; each has another arc
         Sync<float> direction;
 
         // The server's
         float exactAngle = 0, reactionTimer = 0;
         bool waits = false, wasInTarget = false;
 
-        // As this peer shows it; that of its own player turns by itself.
+        // As this peer shows it; its own player's dial turns by itself.
         float shownAngle = 0, ownDirection = 1;
-        uint32_t ownRound = 0; // of any number that a host may say, there is a next one
+        uint32_t ownRound = 0; // unsigned, so that any number from a host has a next one
         bool turnsByItself = false;
     };
     Dial& DialOf(bool isLeft) { return isLeft ? _leftDial : _rightDial; }

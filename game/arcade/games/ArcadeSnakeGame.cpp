@@ -84,7 +84,7 @@ void ArcadeSnakeGame::OnGameUpdate(float dt) {
     if (!Tick()) HoldDeath();
 }
 
-// The tail makes room in the same step, unless the snake grows in it.
+// The tail makes room in the same step, unless the snake grows.
 bool ArcadeSnakeGame::IsFree(Cell cell) const {
     const std::vector<int>& cells = _cells;
     auto end = Pack(cell) == _food ? cells.end() : cells.end() - 1;
@@ -117,7 +117,7 @@ void ArcadeSnakeGame::Eat() {
     SpawnFood();
 }
 
-// Death, and turns that come late
+// Death, and late turns
 
 void ArcadeSnakeGame::HoldDeath() {
     _deathGrace = IsAttractMode() ? 0 : OccupantRoundTrip() + turnGrace;
@@ -153,7 +153,7 @@ void ArcadeSnakeGame::CmdSetDirection(Connection& sender, int direction, int see
     _turns.push_back(turn);
 }
 
-// Back to the step that the player saw, if it has only gone straight since, and on from there.
+// Goes back to the step the player saw, if the snake has only gone straight since, and replays from there.
 bool ArcadeSnakeGame::TryLateTurn(Cell turn, int seenStep) {
     int64_t back = int64_t(_step) - seenStep;
     if (back < 0 || back > MaxRewindSteps || back >= int64_t(_history.size()) || !_turns.empty())
@@ -177,7 +177,7 @@ bool ArcadeSnakeGame::TryLateTurn(Cell turn, int seenStep) {
     return true;
 }
 
-// To the food, by the shortest way that isn't deadly at once.
+// Heads for the food by the shortest way that isn't immediately deadly.
 void ArcadeSnakeGame::SteerByItself() {
     if (_cells.Empty() || _food < 0) return;
     Cell head = Unpack(_cells[0]), food = Unpack(_food), best = _direction;
@@ -228,7 +228,7 @@ void ArcadeSnakeGame::ApplyVisuals() {
             piece.SetAnchoredPosition(size * Vector2(float(cell.x) + 0.5f, float(cell.y) + 0.5f) - area / 2);
             piece.gameObject.Get<UiImage>()->color = color;
         };
-        size_t shown = std::min(_cells.Size(), size_t(gridWidth * gridHeight)); // a host may tell of more
+        size_t shown = std::min(_cells.Size(), size_t(gridWidth * gridHeight)); // a host may claim more
         for (size_t i = 0; i < shown; ++i) show(_cells[i], i == 0 ? snakeHeadColor : snakeBodyColor);
         if (_food >= 0) show(_food, foodColor);
     }

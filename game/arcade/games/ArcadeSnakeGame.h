@@ -1,5 +1,5 @@
-// The snake. It moves on the server; a turn tells which step its player saw, and comes in time even over a slow line:
-// the server goes back up to two steps for it, and lets nobody die before a late turn could have arrived.
+// The snake. It moves on the server. A turn names the step its player saw, so that it counts even over a slow line: the
+// server goes back up to two steps for it, and lets no snake die before a late turn could have arrived.
 #pragma once
 
 #include "game/arcade/cabinet/ArcadeGameBase.h"
@@ -66,7 +66,7 @@ private:
     // Set in the scene.
     int gridWidth = 20, gridHeight = 15, startLength = 3;
     float tickInterval = 0.15f, speedUpPerFood = 0.003f, minTickInterval = 0.06f;
-    float turnGrace = 0.15f; // on top of the player's line, until death is certain
+    float turnGrace = 0.15f; // added to the player's delay, until death is certain
     Ref<RectTransform> playArea;
     Ref<GameObject> cellPrefab;
     Color snakeHeadColor{0, 1, 0}, snakeBodyColor{0, 0.7f, 0}, foodColor{1, 0, 0};

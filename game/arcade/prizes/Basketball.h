@@ -1,4 +1,4 @@
-// A ball that flies farther than other things, where its holder looks.
+// A ball that flies farther than other things, toward where its holder looks.
 #pragma once
 
 #include "game/player/items/HeldItem.h"
@@ -7,7 +7,7 @@ class Basketball : public HeldItem {
     COMPONENT(Basketball, HeldItem);
 
 public:
-    uint64_t LastThrowerSteamId() const { return _lastThrowerSteamId; } // on the server; 0: nobody had it yet
+    uint64_t LastThrowerSteamId() const { return _lastThrowerSteamId; } // on the server; 0: nobody yet
 
     void OnPickUp() override;
     Vector3 ModifyDropVelocity(Vector3 velocity) const override;

@@ -101,7 +101,7 @@ Routine PrizeMachine::ServerPlay(uint64_t player, std::string name, int bet, int
     if (payout > 0) DailyTaskManager::ServerReport(WorkOrderVerb::SlotWin, payout);
 }
 
-// What is seen of it
+// The display
 
 void PrizeMachine::OnClientStart() {
     OnSelectedBetChanged();
@@ -141,7 +141,7 @@ void PrizeMachine::ShowSpin(int payout, Outcome outcome) {
 
 void PrizeMachine::RpcShowMessage(std::string key) { Show(DisplayMessage(std::move(key))); }
 
-// The latest one counts.
+// The latest display replaces the one before it.
 void PrizeMachine::Show(Routine display) {
     _display.Stop();
     _display = StartRoutine(std::move(display));

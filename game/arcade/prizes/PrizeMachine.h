@@ -1,6 +1,6 @@
-// The frame of the break room's machines that take bets. Somebody leaves a badge in the reader; then anybody chooses
-// the bet with a button and pulls the lever. The badge's owner pays, and is paid when the machine has come to rest,
-// wherever the badge is by then.
+// The base of the break room's machines that take bets. With a badge in the reader, anybody can choose the bet with a
+// button and pull the lever. The badge's owner pays, and is paid once the machine has come to rest, wherever the badge
+// is by then.
 //
 // The server decides the result before anything turns, and every peer shows it.
 #pragma once
@@ -34,23 +34,23 @@ protected:
     };
     virtual const Words& GetWords() const = 0;
 
-    // On the server. A spin shows its result to all, and tells by how much the bet is multiplied.
+    // On the server. A spin shows its result to everyone and returns the bet's multiplier.
     virtual int MaxMultiplier() const = 0;
     virtual int ServerSpin(int bet, int leastPayout,
-                           int extraRolls) = 0; // above 0, the least that it must pay
+                           int extraRolls) = 0; // a `leastPayout` above 0 is guaranteed
     virtual void ServerOnSpinEnded(uint64_t /*player*/, int /*multiplier*/) {}
 
     // On every client
     virtual float SpinSeconds() const = 0;
-    virtual void SnapToResult() = 0; // for who comes in the midst
+    virtual void SnapToResult() = 0; // for joiners
     virtual const Lights& LightsFor(Outcome outcome) const = 0;
     virtual void OnSpinningChanged();
-    void ShowSpin(int payout, Outcome outcome); // until it rests, and then what came of it
+    void ShowSpin(int payout, Outcome outcome); // until it rests, then the outcome
 
     void Awake() override;
     void OnEnable() override;
     void OnDisable() override;
-    void OnServerReload() override { _spin.Stop(); } // nobody is paid; what is seen of it goes on
+    void OnServerReload() override { _spin.Stop(); } // nobody is paid, but the display keeps going
     void OnClientStart() override;
     void OnDestroy() override;
 

@@ -112,7 +112,7 @@ int PrizeWheel::SectionAtFlapper() const {
     return ToInt(Repeat(flapperAngleOffset - _currentWheelAngle, 360) / SectionWidth());
 }
 
-// Backwards, some whole rounds and on to the section, though seldom to its very middle.
+// Backwards, a few whole rounds and then on to the section, though seldom to its very middle.
 void PrizeWheel::SpinWheel(int section, float randomOffset) {
     constexpr float OffsetShare = 0.3f; // of a section
     if (!wheelTransform) return;

@@ -1,4 +1,4 @@
-// A wheel of fortune: wherever it stops, the bet is multiplied by what stands there. A flapper ticks against its pegs.
+// A wheel of fortune: the section where it stops multiplies the bet. A flapper ticks against its pegs.
 #pragma once
 
 #include "engine/math/Curve.h"
@@ -11,7 +11,7 @@ class PrizeWheel : public PrizeMachine {
 public:
     int MultiplierAt(int section) const;
     int RollSection(int extraRolls) const;             // luck draws again, and keeps the best
-    int ForcedSection(int bet, int leastPayout) const; // one of the cheapest that pay so much
+    int ForcedSection(int bet, int leastPayout) const; // one of the cheapest that pay enough
     int LastSection() const { return _lastResultSection; }
     int SectionAtFlapper() const; // as this peer shows it
 

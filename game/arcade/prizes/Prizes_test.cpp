@@ -1,4 +1,4 @@
-// The machines that take bets, and the hoop. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+// The machines that take bets, and the hoop. EGGSHIFT_PICTURES=FOLDER keeps the pictures there.
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Rigidbody.h"
@@ -89,7 +89,7 @@ TEST_CASE("the slot machine takes the badge's money, and pays what its reels sho
     table.crew.Run(3.2);
     CHECK(table.Shown() == "");
 
-    // Who misses a button or the lever keeps his badge in.
+    // Missing a button or the lever doesn't take the badge out.
     auto at = [&](Vector3 local) {
         return table.host.Do([&] { return table.machine.transform.ToWorldPoint(local); });
     };
@@ -161,7 +161,7 @@ TEST_CASE("the slot machine takes the badge's money, and pays what its reels sho
         CHECK_FALSE(machine.IsJackpot({0, 0, 0}));
     });
 
-    // Three of a kind each time: soon they are the best.
+    // Three of a kind each time, so that the jackpot comes soon.
     for (const Type::Field& field : table.machine.GetClass().Fields())
         if (float always = 1; field.name == std::string_view("threeMatchChance"))
             field.type().Copy(reinterpret_cast<char*>(&table.machine) + field.offset, &always);
@@ -204,7 +204,7 @@ TEST_CASE("a guest's ball that falls through the hoop counts for the guest") {
     auto& hoop = *host.Do([] { return GameObject::Find<BasketballHoop>(); });
     auto& ball = *host.Do([] { return GameObject::Find<Basketball>(); });
     crew.Run(1);
-    // A short throw, by somebody who looks there.
+    // A short throw toward `aim`.
     auto throwFrom = [&](Vector3 feet, Vector3 aim) {
         Vector3 place = ball.transform.Position();
         guest.Stand(place + Vector3{0, -place.y, -0.9f}, place);
@@ -223,7 +223,7 @@ TEST_CASE("a guest's ball that falls through the hoop counts for the guest") {
     throwFrom({28.6f, 0, -0.05f}, ring); // from below
     CHECK(hoop.Score() == 0);
     crew.Run(3);
-    const int before = hoop.Score(); // it may have come down again the same way
+    const int before = hoop.Score(); // the ball may have come back down through it
     throwFrom({28.6f, 0, -2.14f}, ring + Vector3::Up());
     crew.Run(1.6);
     CHECK(hoop.Score() == before + 1);

@@ -126,7 +126,7 @@ void SlotMachine::TurnWheel(size_t index, float angle) {
                                                        Quaternion::AngleAxis(angle, wheelAxis));
 }
 
-// Some whole rounds, and then on to the symbol.
+// A few whole rounds, and then on to the symbol.
 void SlotMachine::SpinWheel(size_t index, int landSymbol) {
     if (index >= wheelTransforms.size() || !wheelTransforms[index]) return;
     float target = 360 / float(symbolCount) * float(landSymbol), from = _wheelAngles[index];

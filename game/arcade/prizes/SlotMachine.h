@@ -1,4 +1,4 @@
-// Three reels of five symbols. A pair pays a little, three of a kind much, and three of the best one most.
+// Three reels of five symbols. A pair pays a little, three of a kind a lot, and three of the best symbol the most.
 #pragma once
 
 #include "engine/math/Curve.h"
@@ -16,7 +16,7 @@ public:
     int MultiplierOf(const Symbols& result) const;
     bool IsJackpot(const Symbols& result) const;
     Symbols GenerateResults(int extraRolls) const;         // luck draws again, and keeps the best
-    Symbols ForcedResults(int bet, int leastPayout) const; // one of the cheapest that pay so much
+    Symbols ForcedResults(int bet, int leastPayout) const; // one of the cheapest that pay enough
     Symbols LastResult() const { return {_lastResult0, _lastResult1, _lastResult2}; }
 
 protected:
@@ -41,10 +41,10 @@ private:
     void UpdateSpinLoop();
 
     // Set in content
-    std::vector<Ref<GameObject>> wheelTransforms; // show symbol i when turned by i parts of a round
+    std::vector<Ref<GameObject>> wheelTransforms; // show symbol i when turned by i symbols
     int symbolCount = 5;
     Vector3 wheelAxis{1, 0, 0};
-    int baseSpins = 3; // rounds of the first; each further one makes one more
+    int baseSpins = 3; // rounds of the first reel; each further reel makes one more
     float spinDuration = 1.5f, wheelStaggerDelay = 0.4f;
     Curve spinCurve = Curve::EaseInOut({0, 0}, {1, 1});
     float threeMatchChance = 0.1f, twoMatchChance = 0.35f;

@@ -1,4 +1,4 @@
-// Deals tracks in an order that surprises: all once before one comes again, and none twice in a row.
+// Deals tracks in an unpredictable order: each once before any comes again, and none twice in a row.
 #pragma once
 
 #include "game/broadcast/music/MusicTrack.h"
@@ -9,7 +9,7 @@ class MusicBag {
 public:
     using Tracks = std::vector<std::shared_ptr<MusicTrack>>;
 
-    std::shared_ptr<MusicTrack> Draw(const Tracks& all, bool (*fits)(const MusicTrack& track)); // or none
+    std::shared_ptr<MusicTrack> Draw(const Tracks& all, bool (*fits)(const MusicTrack& track)); // or null
     void NoteDealt(const std::shared_ptr<MusicTrack>& track); // by another bag
 
 private:

@@ -1,5 +1,5 @@
-// One of the players between which the music director fades. It starts both layers of a track on the same
-// sample, as soon as they have been made, moves their volumes, and stops by itself.
+// One of the players between which the music director fades. It starts both layers of a track on the same sample, as
+// soon as they are ready, moves their volumes, and stops by itself.
 #pragma once
 
 #include "engine/audio/AudioMixer.h"
@@ -17,7 +17,7 @@ public:
     struct Options {
         int loops = 0; // of a looping track; 0: until it is stopped
         float fadeIn = 0;
-        float outroFade = 0; // over which its planned end fades out
+        float outroFade = 0; // seconds over which its planned end fades out
         float intensity = 1; // of the upper layer
         float startOffset = 0;
     };

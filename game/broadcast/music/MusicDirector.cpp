@@ -27,7 +27,7 @@ namespace {
 constexpr int Decks = 3;
 
 PeerLocal<Ref<MusicDirector>> s_instance;
-PeerLocal<std::vector<Ref<Component>>> s_tense; // events that run
+PeerLocal<std::vector<Ref<Component>>> s_tense; // running events
 
 float Full(float seconds) { return seconds > 0 ? 1 / seconds : 1e9f; } // swings a second
 }
@@ -71,7 +71,7 @@ void MusicDirector::CheckTracks() const {
     }
 }
 
-// What it goes by
+// What it reacts to
 
 void MusicDirector::SetTense(Component& event, bool tense) {
     std::erase_if(*s_tense, [&](const Ref<Component>& each) { return !each || each == &event; });
@@ -97,7 +97,7 @@ bool MusicDirector::BreakingThrough() const {
     return _mode == Mode::Tense || (isMoment && (_momentStarted || !_moment));
 }
 
-// Every frame, also while the game is paused
+// Every frame, even while the game is paused
 
 void MusicDirector::Update() {
     float step = Time::UnscaledDelta();
@@ -114,7 +114,7 @@ void MusicDirector::Update() {
     }
 }
 
-// Music makes room for the announcer, and for music that plays in the room.
+// Music makes room for the announcer, and for music playing in the room.
 void MusicDirector::UpdateDucks(float step) {
     const PADirector* announcer = PADirector::Instance();
     _duck = MoveTowards(_duck, announcer && announcer->DucksMusic() ? paDuck : 1,
@@ -258,8 +258,8 @@ bool MusicDirector::AnyDeckPlays() const {
     return std::any_of(_decks.begin(), _decks.end(), [](auto& deck) { return deck.IsPlaying(); });
 }
 
-// Takes a silent deck, else the least loud. What has played so far goes on until the new track begins, which comes
-// no faster than that goes, unless it is to be heard from its first note.
+// Takes a silent deck, or the quietest one. The old track keeps playing until the new one begins. The new one comes in
+// no faster than the old one fades out, unless it should be heard from its first note.
 void MusicDirector::PlayOnFreshDeck(const std::shared_ptr<MusicTrack>& track, MusicDeck::Options options,
                                     float fadeOfOthers) {
     if (Current().IsPlaying() && options.fadeIn > 0) options.fadeIn = Max(options.fadeIn, fadeOfOthers);

@@ -1,10 +1,10 @@
-// The music of a session. Each peer plays its own, from what it knows: now and then a calm track while there is
-// work, whose upper layer follows how busy its player is; tense music while the egg is angry; silence for
-// sleep; and moments of their own:
+// The music of a session. Each peer plays its own, from what it knows: now and then a calm track during work, with an
+// upper layer that follows how busy its player is; tense music while the egg is angry; silence during sleep; and music
+// for special moments:
 //
-//     MusicDirector::PlayMoment(MusicMoment::GatewayOpened); // in a client call, for all to hear it
+//     MusicDirector::PlayMoment(MusicMoment::GatewayOpened); // in a client call, for everyone to hear
 //
-// Events that want tense music enter themselves with SetTense.
+// Events that need tense music register with SetTense.
 //
 //     MusicDirector.cpp           calm and tense music
 //     MusicDirector_Moments.cpp   moments
@@ -21,7 +21,7 @@ class MusicDirector : public Component {
     COMPONENT(MusicDirector, Component);
 
 public:
-    static MusicDirector* Instance(); // none in scenes without one
+    static MusicDirector* Instance(); // null in scenes without one
     static void PlayMoment(MusicMoment moment, float delay = 0);
     static void SetTense(Component& event, bool tense);
 
@@ -35,7 +35,7 @@ protected:
 private:
     enum class Mode { Idle, Calm, Tense, Outro, Moment, Ending };
 
-    // What it goes by
+    // What it reacts to
     static bool CalmTime();
     static bool TenseRunning();
     static float LocalActivity();
@@ -80,13 +80,13 @@ private:
     float shiftStartChance = 0.5f;
     Vector2Int calmLoops{1, 2};
     float calmFadeIn = 4, calmFadeOut = 6;
-    float activityOn = 0.35f, activityOff = 0.15f; // where the upper layer comes and goes,
+    float activityOn = 0.35f, activityOff = 0.15f; // where the upper layer comes and goes
     float foregroundMinHold = 20, foregroundFade = 6;
     float tenseFadeIn = 1.5f;
     float outroForegroundFade = 3, outroHold = 4, outroFadeOut = 6;
     float sleepFadeOut = 3;
     float momentFadeIn = 2, momentHandover = 4;
-    float budgetWindow = 600, budgetLimit = 240; // so many seconds of music in so many are enough
+    float budgetWindow = 600, budgetLimit = 240; // budgetLimit seconds of music within the window are enough
     float crossfade = 1.5f;
     float paDuck = 0.35f, paDuckFade = 0.5f, sourceDuckFade = 0.5f;
 
@@ -111,5 +111,5 @@ private:
     const MusicMomentEntry* _moment = nullptr;
     double _momentStartAt = 0, _momentHandoverAt = -1;
     bool _momentStarted = false, _momentAfterDone = false;
-    std::shared_ptr<MusicTrack> _displacedCalm; // goes on after the moment
+    std::shared_ptr<MusicTrack> _displacedCalm; // continues after the moment
 };

@@ -31,7 +31,7 @@ struct Hall {
         Run(5);
         return Playing();
     }
-    // What plays, the loudest layer first, with its volume in tenths.
+    // What is playing, the loudest layer first, with its volume in tenths.
     std::string Playing() {
         std::vector<AudioSource*> sources;
         for (AudioSource* source : GameObject::FindAll<AudioSource>())
@@ -56,7 +56,7 @@ TEST_CASE("music comes in quiet hours, turns tense with the egg, and leaves agai
     hall.event.Add<AudioSource>();
     CHECK(hall.Playing() == "");
     std::string calm = hall.WaitForMusic();
-    CHECK(calm.find(' ') == calm.size() - 1); // one layer: nobody works here
+    CHECK(calm.find(' ') == calm.size() - 1); // one layer, because nobody is working here
     CHECK(!hall.IsTense());
 
     hall.SetTense(true);
@@ -76,7 +76,7 @@ TEST_CASE("music comes in quiet hours, turns tense with the egg, and leaves agai
     CHECK(hall.Playing() != "");
 }
 
-TEST_CASE("moments have music of their own, and what was interrupted goes on") {
+TEST_CASE("moments have music of their own, and interrupted music continues afterwards") {
     Hall hall;
     std::string calm = hall.WaitForMusic();
     MusicDirector::PlayMoment(MusicMoment::None);

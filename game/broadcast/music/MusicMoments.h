@@ -1,4 +1,4 @@
-// Music for what happens once: content/Music/Moments.json.
+// Music for things that happen once: content/Music/Moments.json.
 #pragma once
 
 #include "game/broadcast/music/MusicTrack.h"
@@ -41,6 +41,6 @@ struct MusicMoments {
     std::string name;
     std::vector<MusicMomentEntry> moments;
 
-    const MusicMomentEntry* Get(MusicMoment moment) const; // or none
+    const MusicMomentEntry* Get(MusicMoment moment) const; // or null
     RECORD(MusicMoments);
 };

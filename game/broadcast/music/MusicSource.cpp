@@ -55,7 +55,7 @@ void MusicSource::Update() {
     const MusicDirector* director = MusicDirector::Instance();
     bool givesWay = tenseBreaksThrough && director && director->BreakingThrough();
     _tenseLevel = MoveTowards(_tenseLevel, givesWay ? tenseSelfDuck : 1, step);
-    bool isHeld = Audio::IsPaused() && !_source->ignoreListenerPause; // what a pause holds goes on afterwards
+    bool isHeld = Audio::IsPaused() && !_source->ignoreListenerPause; // a paused source continues afterwards
     if (_level > 0 && _wanted && !_source->IsPlaying() && !isHeld) TryToStart();
     if (_level <= 0 && _source->IsPlaying()) _source->Stop();
     _source->volume = _tenseLevel * _level * _baseVolume;

@@ -12,17 +12,17 @@ class MusicSource : public Component {
     COMPONENT(MusicSource, Component);
 
 public:
-    bool ownsPlayback = true;                // else something else plays it, and this only asks for room
-    bool spatial = true;                     // who is far away hears the director's music
-    float silentWithin = 6, fullBeyond = 30; // metres, between which that fades
-    bool tenseBreaksThrough = true;          // for tense music it is this one that makes room,
-    float tenseSelfDuck = 0.2f;              // as much as this
+    bool ownsPlayback = true;                // otherwise something else plays it, and this only asks for room
+    bool spatial = true;                     // players far away hear the director's music
+    float silentWithin = 6, fullBeyond = 30; // metres, between which that fades in
+    bool tenseBreaksThrough = true;          // tense music makes this source give way instead,
+    float tenseSelfDuck = 0.2f;              // down to this volume
     float fadeIn = 1, fadeOut = 1.5f;        // seconds
     float startOffset = 0;
 
     void SetPlaying(bool playing);
     float ScoreGain(const Transform* listener) const; // what it leaves of the director's music
-    static const std::vector<MusicSource*>& All();    // enabled ones, as they came
+    static const std::vector<MusicSource*>& All();    // enabled ones, in the order they came
 
 protected:
     void Awake() override;

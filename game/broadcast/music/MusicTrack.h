@@ -1,5 +1,5 @@
-// One piece of music: content/Music. Its two layers run sample by sample; the upper one comes and goes with
-// how busy things are.
+// One piece of music: content/Music. Its two layers run in step to the sample; the upper one comes and goes with how
+// busy things are.
 #pragma once
 
 #include "engine/audio/AudioClip.h"

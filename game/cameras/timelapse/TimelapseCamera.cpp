@@ -21,7 +21,7 @@ COMPONENT_CLASS(TimelapseCamera) {
 
 namespace {
 
-// All cameras of a peer take turns.
+// A peer's cameras take turns.
 struct Turns {
     int64_t lastFrame = -1;
     double lastTime = -1e9;
@@ -30,7 +30,7 @@ struct Turns {
 };
 PeerLocal<Turns> s_turns;
 
-// One a frame. Where the processor draws, a picture takes long, and the game must get some air between two.
+// One a frame. Where the processor draws, pictures are slow, and the game needs a pause between two.
 bool IsTimeForNext() {
     constexpr double Pause = 1;
     if (s_turns->lastFrame == Time::FrameNumber()) return false;

@@ -1,4 +1,4 @@
-// A fixed camera that takes pictures of the egg when asked. The picture is fetched and packed beside the game.
+// A fixed camera that takes pictures of the egg when asked. They are fetched and packed in the background.
 #pragma once
 
 #include "engine/data/Bytes.h"
@@ -17,19 +17,19 @@ class TimelapseCamera : public Component {
 
 public:
     int resolution = 1024, jpgQuality = 85;
-    Ref<Light> flash; // for when the lamps are out; may be none
+    Ref<Light> flash; // for when the lamps are out; can be null
 
-    // Whether this peer can draw. One without a window gets the device for each picture, where there is one; tests
-    // draw only what they have opened it for.
+    // Whether this peer can draw. Without a window it borrows the device for each picture, if there is one; tests draw
+    // only if they have opened the device themselves.
     static bool CanShoot();
-    // For tests: this peer's pictures from now on, without drawing any.
+    // For tests: makes this peer's pictures from now on, instead of drawing them.
     static std::function<Bytes(const TimelapseCamera&)>& StandIn();
 
-    // `done` is called once, in a later frame; with none when something went wrong.
+    // `done` is called once, in a later frame, with null if something went wrong.
     void RequestCapture(std::function<void(SharedJpeg jpg)> done);
-    void Prepare(); // what the first picture takes long for
+    void Prepare(); // does the slow part of the first picture in advance
 
-    bool Sees(Vector3 worldPosition) const; // if nothing stands between
+    bool Sees(Vector3 worldPosition) const; // with nothing in between
 
     void SetPreview(bool on, int slot); // for developers: what it sees, live in a corner of the screen
     bool PreviewOn() const { return _preview; }

@@ -5,7 +5,7 @@
 #include "engine/services/Jpeg.h"
 #include "game/services/TimelapseRender.h"
 
-TEST_CASE("cameras take turns, and show the world upright to all who asked") {
+TEST_CASE("cameras take turns, and show the world upright to everyone who asked") {
     Studio studio;
     if (!studio.Open()) return;
     studio.Put(R"({"box": [4, 4, 1]})", {0, 0, 5}, Red);

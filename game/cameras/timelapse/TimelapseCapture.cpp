@@ -4,6 +4,7 @@
 #include "engine/data/Crypto.h"
 #include "engine/data/Files.h"
 #include "engine/data/Format.h"
+#include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "game/day/Day.h"
@@ -27,7 +28,7 @@ static PeerLocal<Ref<TimelapseCapture>> s_instance;
 
 TimelapseCapture* TimelapseCapture::Instance() { return s_instance->Get(); }
 
-static bool IsEggThere() { return GameTime::Now() >= Day::EggTouchdownTime(); } // else it is being delivered
+static bool IsEggThere() { return GameTime::Now() >= Day::EggTouchdownTime(); } // before, it is on its way
 
 void TimelapseCapture::Awake() {
     *s_instance = this;
@@ -77,7 +78,7 @@ Routine TimelapseCapture::CaptureSoon(int hour, int day) {
     if (generation == _generation) Capture(hour, day);
 }
 
-// A day begins with a picture of the egg as the night has left it. In a new world the egg is only being delivered.
+// A day begins with a picture of the egg as the night left it. In a new world the egg is still being delivered.
 void TimelapseCapture::OnClockResumed() {
     constexpr float FirstShiftShotDelayMinutes = 15;
     const SaveManager* save = SaveManager::Instance();
@@ -97,9 +98,11 @@ void TimelapseCapture::Update() {
         _deferredWakeShotAt = -1;
         Capture(_dayClock->WakeHour(), SaveManager::Today());
     }
-    // The last moment in which nobody minds a long frame.
+    // The last moment in which nobody minds a long frame. Drawing takes a lot of memory: a host without a window needs
+    // none until somebody joins, and they are still loading then.
     const LoadingScreen& loading = LoadingScreen::Current();
-    if (!_isPrepared && loading.IsVisible() && loading.Progress() >= 1) {
+    bool isLoaded = !loading.IsVisible() || loading.Progress() >= 1;
+    if (!_isPrepared && isLoaded && (NetworkClient::LocalPlayer() || NetworkServer::HasGuests())) {
         _isPrepared = true;
         if (!_cameras.empty() && _cameras[0] && TimelapseCamera::CanShoot()) _cameras[0]->Prepare();
     }

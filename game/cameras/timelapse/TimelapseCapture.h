@@ -2,7 +2,7 @@
 // camera that saw most of the day's work is chosen; its pictures go into the slot's folder, the others are dropped.
 //
 //     TimelapseCapture.cpp          when pictures are taken
-//     TimelapseCapture_Days.cpp     which of them stay, and where
+//     TimelapseCapture_Days.cpp     which of them are kept, and where
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -28,11 +28,11 @@ public:
     static TimelapseCapture* Instance();
 
     const std::vector<Frame>& Pending() const { return _pending; } // not on disk yet
-    SharedJpeg FindPending(FrameKey key) const;                    // none: it is not among them
+    SharedJpeg FindPending(FrameKey key) const;                    // null if it isn't among them
     int CurrentCamera() const { return _currentCamera; }
     const std::string& TimelapseId() const { return _timelapseId; } // of this run
-    std::vector<FrameKey> AllFrames() const;                        // of this run, in their order
-    SharedJpeg ReadFrame(FrameKey key) const;                       // none when it is gone
+    std::vector<FrameKey> AllFrames() const;                        // of this run, in order
+    SharedJpeg ReadFrame(FrameKey key) const;                       // null if it is gone
 
     void CommitPending(int slot);
     void LoadSaveData(int slot, const std::string& timelapseId, int camera, int day);
@@ -79,7 +79,7 @@ private:
     int _decidedThrough = INT_MIN;
     int _generation = 0; // pictures ordered before a load are of another world
     int _wakeShotDay = -1;
-    float _deferredWakeShotAt = -1; // on the clock; -1: none waits
+    float _deferredWakeShotAt = -1; // on the clock; -1: none is due
     RoutineHandle _writing;
     bool _isPrepared = false;
 };

@@ -35,8 +35,8 @@ int TimelapseCapture::InRange(int camera) const {
     return std::clamp(camera, 0, std::max(int(_cameras.size()) - 1, 0));
 }
 
-// The same camera goes on from day to day, unless another one has seen much more. Days that were decided before
-// keep their pictures.
+// The same camera is kept from day to day, unless another one has seen much more. Days that were decided before keep
+// their pictures.
 void TimelapseCapture::DecideDay() {
     int before = _currentCamera;
     _currentCamera = InRange(before);
@@ -70,7 +70,7 @@ void TimelapseCapture::CommitPending(int slot) {
     _writing = StartRoutine(WritePending(slot));
 }
 
-// Beside the game, where people dream. What cannot be written waits for the next night.
+// In the background, while the crew dreams. Pictures that can't be written wait for the next night.
 Routine TimelapseCapture::WritePending(int slot) {
     std::string folder = SaveSlots::TimelapseDir(slot);
     std::vector<FrameKey> written;
@@ -94,7 +94,7 @@ void TimelapseCapture::LoadSaveData(int slot, const std::string& timelapseId, in
     ++_generation;
     _wakeShotDay = -1;
     _deferredWakeShotAt = -1;
-    _writing.Stop(); // once what it writes is written
+    _writing.Stop(); // after finishing the picture it is writing
     // These days will be played again.
     if (SaveSlots::KeepsFiles()) TimelapseStore::DeleteFromDay(SaveSlots::TimelapseDir(slot), day);
     Rewound.Raise(day);
@@ -106,7 +106,7 @@ std::vector<FrameKey> TimelapseCapture::AllFrames() const {
         keys = TimelapseStore::List(SaveSlots::TimelapseDir(SaveSlots::Current().selectedSlot));
     for (const Frame& frame : _pending) keys.push_back(frame.key);
     std::sort(keys.begin(), keys.end());
-    auto doubles = std::ranges::unique(keys); // those that are being written
+    auto doubles = std::ranges::unique(keys); // pictures that are being written
     keys.erase(doubles.begin(), doubles.end());
     return keys;
 }
@@ -134,7 +134,7 @@ std::optional<int> CaptureCamera() {
     return capture ? capture->CurrentCamera() : 0;
 }
 
-// The id comes first, and waits for the rest.
+// The id is restored first, and waits for the rest.
 PeerLocal<std::string> s_loadedId;
 void RestoreId(const std::string* id) { *s_loadedId = id ? *id : ""; }
 void Restore(const int* camera) {

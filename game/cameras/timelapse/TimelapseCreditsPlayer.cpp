@@ -29,8 +29,8 @@ void TimelapseCreditsPlayer::MakeVideo() {
                                        videoBitrate);
 }
 
-// Only the last run's video stays here; who wants to keep one saves it. Games that run beside this one may make theirs
-// at the same time, and keep them locked.
+// Only the last run's video stays here; players save the ones they want to keep. Other games on this machine may be
+// making theirs at the same time, and keep them locked.
 std::string TimelapseCreditsPlayer::NewVideoPath() {
     namespace fs = std::filesystem;
     std::string folder = Peer::Current().options.dataFolder + "/timelapse_video";
@@ -57,7 +57,7 @@ std::string TimelapseCreditsPlayer::NewVideoPath() {
     return path + ".mp4";
 }
 
-// One picture ahead of the one that is seen
+// One picture ahead of the one on screen
 
 void TimelapseCreditsPlayer::Decode(size_t index) {
     _decoding = Job([this, source = _sources[index]] {
@@ -66,7 +66,7 @@ void TimelapseCreditsPlayer::Decode(size_t index) {
     });
 }
 
-// What cannot be shown leaves the last picture there.
+// If a picture can't be shown, the last one stays.
 void TimelapseCreditsPlayer::Upload() {
     if (_decoding.Failed() && !std::exchange(_reportedDecodeError, true))
         LogError("[TimelapseCreditsPlayer] Couldn't decode a timelapse picture: {}", _decoding.Error());

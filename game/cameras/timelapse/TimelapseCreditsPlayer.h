@@ -1,4 +1,4 @@
-// Plays the pictures of the whole run, again and again, and meanwhile has a video made of them.
+// Plays the pictures of the whole run in a loop, while a video is made of them.
 //
 //     if (!player->Begin()) co_return; // there are none
 //     co_await player->ShowFirst();
@@ -26,8 +26,8 @@ public:
     Routine Play();
     Routine Loop(); // never ends
 
-    const std::shared_ptr<TimelapseMp4Export>& Video() const { return _video; } // none before Begin
-    void MakeVideo();                                                           // anew, if it went wrong
+    const std::shared_ptr<TimelapseMp4Export>& Video() const { return _video; } // null before Begin
+    void MakeVideo();                                                           // again, if it went wrong
 
 protected:
     void Awake() override;

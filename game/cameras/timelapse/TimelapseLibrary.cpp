@@ -62,7 +62,7 @@ std::vector<Source> Snapshot() {
         isHost ? SaveSlots::TimelapseDir(SaveSlots::Current().selectedSlot) : TimelapseSync::ClientCacheDir();
     std::vector<Source> sources;
     for (FrameKey key : AllKeys()) {
-        // What isn't on disk yet stays in memory for as long as the source.
+        // A picture that isn't on disk yet stays in memory as long as its source.
         SharedJpeg pending = isHost ? TimelapseCapture::Instance()->FindPending(key) : nullptr;
         if (pending)
             sources.push_back([pending] { return pending; });

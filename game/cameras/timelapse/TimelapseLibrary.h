@@ -1,4 +1,4 @@
-// The run's pictures of the egg, on any peer, wherever they lie there.
+// The run's pictures of the egg, on any peer, wherever it keeps them.
 #pragma once
 
 #include "engine/render/Image.h"
@@ -13,11 +13,11 @@ struct Picture {
 };
 std::vector<Picture> LoadDay(int day); // from morning to evening; days are counted from 0
 
-// Ways to each picture, for any thread and any time. One gives none when its picture has gone meanwhile.
+// Each loads a picture, on any thread and at any time, and returns null if the picture is gone by then.
 using Source = std::function<SharedJpeg()>;
 std::vector<Source> Snapshot();
 
-Image Decode(const Bytes& jpg); // on any thread; throws std::runtime_error when it is no picture
+Image Decode(const Bytes& jpg); // on any thread; throws std::runtime_error if it isn't a picture
 
 std::vector<FrameKey> AllKeys();
 SharedJpeg Read(FrameKey key);

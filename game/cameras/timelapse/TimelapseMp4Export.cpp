@@ -33,7 +33,7 @@ std::unique_ptr<VideoWriter> OpenVideo(ExportResult& result, int framesPerSecond
     }
 }
 
-// One that is damaged must not cost the run's whole video.
+// One damaged picture must not cost the run's whole video.
 std::optional<JpegSize> TryDecode(const Bytes& jpg, std::vector<uint8_t>& pixels) {
     try {
         return DecodeJpeg(jpg, pixels);

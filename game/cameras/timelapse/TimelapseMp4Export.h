@@ -26,7 +26,7 @@ public:
     bool Wait(double seconds) const { return _worker.Wait(seconds); }
     const ExportResult& Result() const { return *_result; } // once it is done
 
-    // For developers: tells how it went, and for how long it held up the game.
+    // For developers: reports how it went, and how long it held up the game.
     static Routine DebugRun(std::string path, int framesPerSecond, int bitsPerSecond,
                             std::function<void(std::string)> done);
 

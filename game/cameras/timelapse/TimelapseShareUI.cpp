@@ -17,7 +17,7 @@ COMPONENT_CLASS(TimelapseShareUI) {
     OPERATION(Copy);
 }
 
-// Never over another one; and what does not fit on the disk leaves nothing there.
+// Never overwrites another video, and leaves nothing behind if the disk is full.
 static void CopyVideo(const std::string& from, const std::string& to) {
     if (FileExists(to)) throw FileError(fmt::format("'{}' exists", to));
     std::error_code error, ignored;

@@ -24,7 +24,7 @@ protected:
     void Update() override;
 
 private:
-    bool SaveToVideos(); // whether it lies there, or lay there before; else the status says why not
+    bool SaveToVideos(); // true if it is there now; otherwise the status says why not
     void SetStatus(std::string text) const;
     void ShowSaved() const;
 

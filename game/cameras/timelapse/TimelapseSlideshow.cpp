@@ -33,7 +33,7 @@ void TimelapseSlideshow::SetPosition(float position) {
     if (last != _shown) Show(last);
 }
 
-// One that cannot be read leaves the last one there.
+// If a picture can't be read, the last one stays.
 void TimelapseSlideshow::Show(int index) {
     _shown = index;
     try {

@@ -36,7 +36,7 @@ std::vector<FrameKey> TimelapseSync::Keys(const std::vector<int>& days, const st
     return keys;
 }
 
-// What the capture tells
+// News from the capture
 
 void TimelapseSync::OnServerStart() {
     if (!_capture) return;
@@ -64,7 +64,7 @@ void TimelapseSync::OnServerStop() {
     _capture->Rewound.Remove(this);
 }
 
-// What clients ask for
+// Requests from clients
 
 void TimelapseSync::CmdHello(Connection& sender) {
     if (!_capture || _sessions.contains(sender.id)) return; // a joiner needs the list once
@@ -146,6 +146,6 @@ bool TimelapseSync::Session::StartNext(const TimelapseCapture& capture) {
         offset = 0;
         sending = capture.ReadFrame(key);
         if (sending && !sending->empty()) return true;
-        sending = nullptr; // it has gone meanwhile
+        sending = nullptr; // it is gone by now
     }
 }

@@ -1,5 +1,5 @@
-// Gives every client the host's pictures of the egg. They wait in a folder of its own for each host's world, so that
-// who comes back only gets what is new. They travel in small pieces and never take more than their share of the line.
+// Sends every client the host's pictures of the egg. The client keeps a folder for each host's world, so that players
+// who come back get only what is new. Pictures travel in small pieces and never take more than their share of the line.
 //
 //     TimelapseSync.cpp            the server's side
 //     TimelapseSync_Client.cpp     the client's side, and its folders
@@ -24,7 +24,7 @@ public:
     static std::string ClientCacheDir(); // where this client keeps them; "": nowhere, or it is the server
     static Event<FrameKey>& ClientFrameReceived(); // and kept
     static constexpr size_t ChunkBytes = 16384;
-    static constexpr size_t MostPictures = 20000; // of a world: those of hundreds of days
+    static constexpr size_t MostPictures = 20000; // of a world: hundreds of days' worth
 
 protected:
     void Awake() override;
@@ -54,9 +54,9 @@ private:
     void RpcDiscard(std::vector<int> days, std::vector<int> hours, std::vector<uint32_t> uids);
     void RpcRewind(int day);
 
-    // A client on the server.
+    // A client, as the server sees it.
     struct Session {
-        // What is new goes first, then the last day that it asked for.
+        // New pictures go first, then those of the last day that it asked for.
         enum Kind { Live, LatestDay, Backlog, Kinds };
 
         Ref<Connection> client;
@@ -64,7 +64,7 @@ private:
         std::deque<FrameKey> waiting[Kinds];
         std::set<FrameKey> queued;
 
-        std::shared_ptr<const Bytes> sending; // none between pictures
+        std::shared_ptr<const Bytes> sending; // null between pictures
         FrameKey key;
         Kind kind = Live;
         size_t offset = 0;
@@ -90,7 +90,7 @@ private:
     std::map<int, Session> _sessions;
     float _hostBudget = 0, _backlogBudget = 0; // bytes that may leave now
 
-    // The picture that this client is being sent. They come one after the other.
+    // The picture that this client is being sent. They come one at a time.
     struct Arriving {
         FrameKey key;
         size_t total = 0;
@@ -102,7 +102,7 @@ private:
         Bytes jpg;
     };
     std::deque<Arrived> _arrived;
-    std::optional<FrameKey> _storing; // on its way to the disk; none when it was dropped meanwhile
+    std::optional<FrameKey> _storing; // being written; empty if it was dropped in the meantime
     bool _writing = false;
     std::string _cache; // the folder that this session uses
 };

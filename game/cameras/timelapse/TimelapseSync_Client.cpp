@@ -17,15 +17,15 @@ std::string TimelapseSync::CacheRoot() {
     return data.empty() ? "" : data + "/timelapse_cache";
 }
 
-// The server's word becomes the name of a folder only if it is a true id.
+// The id from the server becomes the name of a folder only if it is valid.
 std::string TimelapseSync::ClientCacheDir() {
     const TimelapseSync* sync = Instance();
     bool isKnown = sync && !sync->IsServer() && IsRandomId(sync->_timelapseId.Get()) && !CacheRoot().empty();
     return isKnown ? CacheRoot() + "/" + sync->_timelapseId.Get() : "";
 }
 
-// The worlds that were played last keep their pictures, but of each session only one: a server that names another world
-// again and again must not push out those of all others.
+// The worlds that were played last keep their pictures, but each session keeps only one world's: a server that names
+// one world after another must not push out all the others.
 void TimelapseSync::TouchAndPruneCaches(const std::string& current) {
     namespace fs = std::filesystem;
     constexpr size_t KeepCachedWorlds = 3;
@@ -44,7 +44,7 @@ void TimelapseSync::TouchAndPruneCaches(const std::string& current) {
     }
 }
 
-// Hundreds of days fit; a server that sends without end must not fill the disk, nor the folder with tiny files.
+// Hundreds of days fit, but a server that never stops sending must not fill the disk, or the folder with tiny files.
 static bool HasRoom(const std::string& folder) {
     constexpr uintmax_t MostOfAWorld = 1 << 30; // bytes
     uintmax_t used = 0;
@@ -83,7 +83,7 @@ void TimelapseSync::TargetManifest(Connection&, std::string timelapseId, std::ve
 
 void TimelapseSync::TargetFrameChunk(Connection&, int day, int hour, uint32_t uid, int total, int offset,
                                      Bytes data) {
-    constexpr int MostBytes = 16 << 20; // of a picture; the server may ask for no more memory
+    constexpr int MostBytes = 16 << 20; // of a picture; the server can't claim more memory
     if (total < 1 || total > MostBytes) return;
     FrameKey key{day, hour, uid};
     if (TimelapseStore::TryParse(TimelapseStore::FileName(key)) != key) return; // nobody would find it again
@@ -94,7 +94,7 @@ void TimelapseSync::TargetFrameChunk(Connection&, int day, int hour, uint32_t ui
     bytes.insert(bytes.end(), data.begin(), data.end());
     if (bytes.size() < _arriving.total) return;
 
-    // No server may fill the memory with what the disk has no time for.
+    // A server must not fill the memory with more than the disk can keep up with.
     constexpr size_t MostWaiting = 100;
     size_t waitingBytes = bytes.size();
     for (const Arrived& each : _arrived) waitingBytes += each.jpg.size();
@@ -104,7 +104,7 @@ void TimelapseSync::TargetFrameChunk(Connection&, int day, int hour, uint32_t ui
     StoreNext();
 }
 
-// One after the other, beside the game: it must not wait for a disk.
+// One at a time, in the background, because the game must not wait for a disk.
 void TimelapseSync::StoreNext() {
     if (_writing || _arrived.empty()) return;
     auto [folder, key, jpg] = std::move(_arrived.front());
@@ -122,7 +122,7 @@ void TimelapseSync::StoreNext() {
         [this, folder = folder, key = key](const bool* written) {
             _writing = false;
             if (!std::exchange(_storing, {}))
-                TimelapseStore::Delete(folder, key); // dropped meanwhile
+                TimelapseStore::Delete(folder, key); // dropped while it was being written
             else if (written && *written)
                 ClientFrameReceived().Raise(key);
             StoreNext();
@@ -135,7 +135,7 @@ void TimelapseSync::Drop(const std::function<bool(FrameKey)>& isGone) {
     if (_storing && isGone(*_storing)) _storing.reset();
 }
 
-// What it drops
+// What the server drops
 
 void TimelapseSync::RpcDiscard(std::vector<int> days, std::vector<int> hours, std::vector<uint32_t> uids) {
     if (IsServer()) return;

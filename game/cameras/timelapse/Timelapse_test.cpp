@@ -1,4 +1,4 @@
-// Pictures of an egg that nobody draws: each shows nothing but its camera's name, and is as long as the test wants.
+// Pictures of an egg that nobody draws: each shows only its camera's name, and is as large as the test asks for.
 #include "engine/data/Files.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/net/testing/Crew.h"
@@ -47,7 +47,7 @@ struct Hall {
             {"name": "west", "id": "west", "position": [-20, 0, 0], "rotation": [0, 90, 0], "components": {"Camera": {"enabled": false}, "TimelapseCamera": {}}}]})"}};
     std::unique_ptr<Crew<>> crew;
     size_t pictureSize = 20000;
-    std::string heard; // of what the capture tells
+    std::string heard; // from the capture's events
 
     auto Host(auto function) { return crew->Host().Do(function); }
 
@@ -109,7 +109,7 @@ struct Hall {
 };
 }
 
-TEST_CASE("a picture is known by the name of its file") {
+TEST_CASE("a picture's file name identifies it") {
     for (auto [key, name] : std::initializer_list<std::pair<FrameKey, const char*>>{
              {{7, 9, 255}, "d007_h09_000000ff.jpg"},
              {{7, 9, 0}, "d007_h09.jpg"},
@@ -139,7 +139,7 @@ TEST_CASE("the night keeps the pictures of the camera that saw the day's work") 
     CHECK(pending() == 0);
     CHECK(std::exchange(hall.heard, "") == "discarded 4 ");
 
-    // What cannot be written waits for the next night.
+    // Pictures that can't be written wait for the next night.
     std::string pictures = hall.Host([] { return SaveSlots::TimelapseDir(0); });
     std::filesystem::rename(pictures, pictures + "-away");
     WriteFile(pictures, AsBytes("in the way"));
@@ -155,7 +155,7 @@ TEST_CASE("the night keeps the pictures of the camera that saw the day's work") 
     CHECK(pending() == 0);
     CHECK(hall.Pictures(host) == "0-6-north 0-7-north 1-6-north 1-8-north ");
 
-    // A load takes back the days that will be played again, and what was ordered before it.
+    // Loading removes the days that will be played again, and any pictures ordered before it.
     hall.heard.clear();
     hall.Host([] { Hall::Clock().SetTime(9, 0); });
     std::string id(32, 'a');
@@ -191,7 +191,7 @@ TEST_CASE("clients get the same pictures, little by little, and lose what the ho
     hall.crew->Run(0.5);
     CHECK(hall.Pictures(*guest) == "0-6-east 1-6-east ");
 
-    // Who comes back asks only for what is missing, and drops what the host no longer has.
+    // A returning guest asks only for what is missing, and drops what the host no longer has.
     hall.crew->Leave(*guest);
     hall.Host([] { TimelapseStore::Delete(SaveSlots::TimelapseDir(0), TimelapseLibrary::AllKeys()[0]); });
     hall.BeginDay();
@@ -219,7 +219,7 @@ TEST_CASE("clients get the same pictures, little by little, and lose what the ho
     CHECK(std::distance(begin(worlds), end(worlds)) == 1);
 }
 
-TEST_CASE("a modified host keeps its guests' disks free, and their pictures of others' worlds there") {
+TEST_CASE("a modified host can't fill its guests' disks, or push out their pictures of other worlds") {
     Hall hall;
     std::string cache = hall.guestFolder.path + "/timelapse_cache/";
     for (int world = 1; world <= 4; ++world)
@@ -234,7 +234,7 @@ TEST_CASE("a modified host keeps its guests' disks free, and their pictures of o
     hall.crew->Run(0.1);
     CHECK(countOthers() == 2); // three worlds are kept
 
-    // Some may come in one frame, but not without end.
+    // Several can come in one frame, but not without limit.
     auto kept = [&](int sent) {
         guest.Do([=] {
             for (int day = 1; day <= sent; ++day)
@@ -267,7 +267,7 @@ TEST_CASE("the slideshow shows the last picture before any time of its day") {
     hall.Host([] {
         auto& slides = GameObject::Create("Slides").Add<TimelapseSlideshow>();
         slides.image = &slides.gameObject.Add<RawImage>();
-        // As dark as the hour is late.
+        // The later the hour, the darker the picture.
         TimelapseCamera::StandIn() = [](const TimelapseCamera&) {
             auto hour = uint8_t(Hall::Clock().InGameMinutes() / 60);
             return EncodeJpeg(std::vector<uint8_t>(8 * 8 * 4, uint8_t(250 - hour * 10)), 8, 8, 100);
@@ -339,7 +339,7 @@ TEST_CASE("the credits play the run in a loop, and its video can be kept") {
         Hall::Capture().DebugCaptureToDisk();
         player.StartRoutine(player.Loop());
     });
-    std::string hours; // each time that another one is seen
+    std::string hours; // of each new picture
     Texture* seen = nullptr;
     for (int frame = 0; frame < 130; ++frame) {
         hall.crew->Frame();
@@ -372,7 +372,7 @@ TEST_CASE("the credits play the run in a loop, and its video can be kept") {
         CHECK(!player.Video()->Result().ok);
         setrlimit(RLIMIT_FSIZE, &usual);
 
-        share.Save(); // makes it anew
+        share.Save(); // makes it again
         REQUIRE(player.Video()->Wait(60));
 
         share.Save();

@@ -21,7 +21,7 @@ public:
 
     ComputerStation& Station(PlayingMember& member);
     template <class App>
-    App* On(PlayingMember& member) { // none while it isn't there
+    App* On(PlayingMember& member) { // null while it isn't there
         return member.Do([&] { return Station(member).gameObject.template GetInChildren<App>(); });
     }
     template <class App>
@@ -36,11 +36,11 @@ public:
     void SignIn(PlayingMember& member); // with the member's badge
     void SitDown(PlayingMember& member);
     void StandUp(PlayingMember& member);
-    // An element may stand below another one, "Tubes/Slider"; the place counts in shares from its bottom left.
+    // An element can be below another one, "Tubes/Slider"; `place` is in shares from its bottom left.
     void PointAt(PlayingMember& member, const std::string& element, Vector2 place = {0.5f, 0.5f});
     void Click(PlayingMember& member, const std::string& element, Vector2 place = {0.5f, 0.5f});
 
-    // How far the mouse must move the pointer to that element, as the eyes see the screen.
+    // How far the mouse must move the pointer to reach that element, as seen on the screen.
     static Vector2 WayTo(const ComputerStation& station, const Camera& eyes, RectTransform& element,
                          Vector2 place = {0.5f, 0.5f});
 

@@ -117,7 +117,7 @@ void Beetle::UpdateIdleNoise(float delta) {
     SoundFX::PlayNetworkedAttached(idleSound, gameObject);
 }
 
-// In rough steps: it is sent whenever it changes.
+// In coarse steps, as it is sent whenever it changes
 void Beetle::ComposeAgitation() {
     constexpr float Steps = 32;
     float chewing = _state == BeetleState::Eating ? chewAgitation : 0;

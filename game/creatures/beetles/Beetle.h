@@ -1,14 +1,14 @@
-// It comes out of the egg's flesh, climbs down to the floor, and eats what lies there to be sold. Tools frighten it
-// away, and in the end squash it; so does a cart. In the night all of them leave.
+// It comes out of the egg's flesh, climbs down to the floor, and eats any sellable pieces lying there. Tools scare it
+// off and eventually squash it, and so do carts. At night, all beetles leave.
 //
-// It thinks on the server alone. The other peers see it move, and animate it by that.
+// Only the server runs its mind. The other peers see it move, and derive its animation from that.
 //
-//     Beetle.cpp           its life, and the order of its thoughts
+//     Beetle.cpp           its life cycle, and the order of its thoughts
 //     Beetle_Arrival.cpp   out of the flesh, down the egg, onto the floor
 //     Beetle_Walk.cpp      where it wanders, and how it turns and runs
-//     Beetle_Feeding.cpp   which piece it hunts, and how it eats it
+//     Beetle_Feeding.cpp   which piece it goes for, and how it eats it
 //     Beetle_Struck.cpp    frightened, fleeing, squashed
-//     Beetle_Shows.cpp     what every peer shows of it
+//     Beetle_Shows.cpp     how every peer shows it
 #pragma once
 
 #include "engine/math/Quaternion.h"
@@ -35,7 +35,7 @@ class Beetle : public NetworkComponent, public IStrikeable {
 public:
     enum class BeetleState : int32_t { Wandering, Hunting, Eating, Fleeing };
     enum class Arrival : int32_t { None, Descending, Landing };
-    BeetleState State() const { return _state; } // on the server, as all of these
+    BeetleState State() const { return _state; } // on the server, like all of these
     bool IsArriving() const { return _arrival != Arrival::None; }
     bool IsPaused() const { return _pauseTimeRemaining > 0; }
     bool HasPath() const { return _cornerIndex < _corners.size(); }
@@ -47,11 +47,11 @@ public:
     bool IsQuick() const override { return true; }
     void ServerRunOver(Connection* driver) override { ServerKill(driver); }
 
-    // On the server.
+    // On the server
     void Startle(Vector3 threatPoint, Connection* striker);
-    void ServerKill(Connection* killer); // none: nobody's merit
+    void ServerKill(Connection* killer); // null: nobody gets the credit
     static void ServerDespawnAll();
-    // Before it is spawned: it begins inside the flesh there.
+    // Before it is spawned: it starts inside the flesh there.
     void ServerArriveFromEgg(const EggMeshGenerator* egg, const EggStand* stand, Vector3 surfacePoint,
                              Vector3 surfaceNormal);
 
@@ -97,7 +97,7 @@ private:
     std::optional<Vector3> TryPathLookahead();
     Vector3 DesiredHeading();
     Vector3 AimHeading() const;
-    float Steer(float error, float delta); // gives what is left of the error
+    float Steer(float error, float delta); // returns the remaining error
     void Advance(float remainingError, float delta);
     float WantedSpeed(float remainingError) const;
     void FaceActualTravel(Vector3 before, float delta);
@@ -129,22 +129,22 @@ private:
     void RpcFlinch();
     void RpcDied(Vector3 where);
 
-    // What is seen
+    // What players see
     void RememberPose();
     void DriveAnimationFromMotion(float delta);
     void PlaySquish(bool atOnce);
 
     // Set by the template. Metres, seconds, degrees.
-    Ref<NavigationAgent> agent; // plans only: the beetle turns and moves by itself
+    Ref<NavigationAgent> agent; // plans only: the beetle itself turns and moves
     Ref<BeetleAnimator> animator;
-    Ref<GameObject> mouthPoint; // where food is bitten, before the body
+    Ref<GameObject> mouthPoint; // where it bites food, in front of its body
     Ref<ParticleSystem> eatParticles;
     Ref<GameObject> deathEffect; // a template
     Ref<BotMotorLoop> walkLoop;
     Sound idleSound, eatSound, hitSound, squashSound;
     Ref<GameObject> squishRoot;
 
-    float emergeSeconds = 0.55f, emergeDepth = 0.6f; // deep: in lengths of its body
+    float emergeSeconds = 0.55f, emergeDepth = 0.6f; // the depth is in body lengths
     Curve emergeProfile = BlendShapes::Smooth({{0, 0}, {0.55f, 0.7f}, {0.8f, 1.08f}, {1, 1}});
     float emergeWiggle = 22, emergeWiggleFrequency = 3.5f;
     float descentSpeed = 0.8f, descentWander = 18, descentWanderFrequency = 0.25f;
@@ -157,7 +157,7 @@ private:
     float headingJitter = 11, headingJitterFrequency = 0.7f;
     float legDistanceMin = 2.5f, legDistanceMax = 9, bearingDrift = 65, bigTurnChance = 0.18f;
     float revisitRadius = 3, retargetDistance = 1.3f, arriveRadius = 0.45f;
-    float homeRadius = 0; // 0: it goes where it likes
+    float homeRadius = 0; // 0: it goes wherever it likes
     float maxLegSeconds = 14, stuckDistance = 0.2f, stuckSeconds = 1.8f;
     float moveTimeMin = 2.2f, moveTimeMax = 6.5f, pauseTimeMin = 0.35f, pauseTimeMax = 1.6f;
     float pauseTwitchAngle = 45, dartBoost = 1.45f, dartDecay = 0.9f;
@@ -170,7 +170,7 @@ private:
     float chewTime = 1.7f, swallowAt = 0.5f, chewAgitation = 0.85f;
     float tweenDuration = 0.35f, tweenArcHeight = 0.25f;
 
-    int hitsToSquash = 5; // 0: none ever do
+    int hitsToSquash = 5; // 0: it can't be squashed
     float fleeDistance = 12, fleeSpeedMultiplier = 2.2f, fleeMaxSeconds = 6, skittishSeconds = 25;
     float alarmFadeSeconds = 5;
     Vector3 hitSquashScale{1.3f, 0.68f, 1.3f}, squishScale{1.4f, 0.12f, 1.4f};
@@ -203,15 +203,15 @@ private:
     float _legTime = 0, _stuckTime = 0, _moveTimeRemaining = 0, _pauseTimeRemaining = 0;
     Vector3 _stuckAnchor, _home, _prevDestination;
     float _bearing = 0;
-    std::vector<Vector3> _corners; // of the path; none without one
-    size_t _cornerIndex = 0;       // the next
+    std::vector<Vector3> _corners; // of the path; empty without one
+    size_t _cornerIndex = 0;       // the next one
 
-    Ref<ResourcePickup> _target; // nobody else hunts it
+    Ref<ResourcePickup> _target; // no other beetle goes for it
     int _targetId = -1;
     float _searchTimer = 0, _chewTimer = 0, _aimTime = 0;
     bool _aiming = false, _parked = false, _swallowed = false;
     Vector3 _aimPoint;
-    float _aimGap = 0; // how far the mouth still has to go
+    float _aimGap = 0; // how far the mouth is from its aim
     int _rejectedId = -1;
     double _rejectedUntil = 0;
 

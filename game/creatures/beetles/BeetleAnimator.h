@@ -1,5 +1,5 @@
-// How a beetle's body moves: five pairs of legs in a wave, breath, a bend into each turn, antennae and mandibles.
-// The more agitated it is, the wilder.
+// How a beetle's body moves: five pairs of legs in a wave, breath, a bend into each turn, antennae and mandibles. The
+// more agitated it is, the wilder it moves.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -13,7 +13,7 @@ class BeetleAnimator : public Component {
     COMPONENT(BeetleAnimator, Component);
 
 public:
-    // The body follows these softly.
+    // The body follows these smoothly.
     void SetWalkSpeed(float share) { _walk.target = Max(share, 0); }      // of its usual speed
     void SetTurn(float turn) { _turn.target = Clamp(turn, -1.0f, 1.0f); } // 1: sharply to the right
     void SetAgitation(float agitation) { _agitation.target = Clamp01(agitation); }
@@ -33,7 +33,7 @@ private:
     void DriveBody(float delta, float speed);
     void DriveTurn(float delta, float speed);
 
-    // Set by the template. Amplitudes are percent of the shapes, rates rounds a second.
+    // Set by the template. Amplitudes are percentages of the shapes, rates are cycles per second.
     Ref<SkinnedMeshRenderer> mesh;
     float walkSmoothTime = 0.18f, turnSmoothTime = 0.3f, agitationSmoothTime = 0.5f;
     float speedAtRest = 1, speedAtFull = 8, speedBias = 1;

@@ -23,7 +23,7 @@ void BeetleSwarmEvent::Awake() {
     if (!shell) LogError("BeetleSwarmEvent: 'shell' is not assigned");
 }
 
-// Asked often, and slow to tell.
+// Asked often, and slow to answer
 bool BeetleSwarmEvent::ServerCanRun() const {
     constexpr double ExposureCacheSeconds = 1;
     if (!beetle || !egg) return false;
@@ -51,7 +51,7 @@ Routine BeetleSwarmEvent::Release() {
     ServerRequestEnd();
 }
 
-// Not where it would only have to step onto the floor.
+// Avoids places from which it would merely step onto the floor.
 std::optional<EggSurfaceSampler::Spot> BeetleSwarmEvent::FindPlace(int casts) const {
     for (int i = 0; i < placementAttempts; ++i) {
         auto spot = EggSurfaceSampler::FindExposedSpot(egg.Get(), shell.Get(), casts);

@@ -1,5 +1,5 @@
-// Beetles come out of the egg, one after another, wherever its flesh lies open. They stay when the event is over:
-// until the crew has squashed them, or for the day.
+// Beetles come out of the egg, one after another, wherever its flesh is exposed. They outlast the event: they stay
+// until the crew has squashed them, or until the day ends.
 #pragma once
 
 #include "engine/objects/Routine.h"
@@ -27,7 +27,7 @@ private:
     std::optional<EggSurfaceSampler::Spot> FindPlace(int casts) const;
     bool TrySpawnOne();
 
-    // Set in the scene.
+    // Set in the scene
     Ref<GameObject> beetle; // a template
     Ref<EggMeshGenerator> egg;
     Ref<EggShellManager> shell;

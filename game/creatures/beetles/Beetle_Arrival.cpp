@@ -1,4 +1,4 @@
-// How it comes: head first out of the flesh, down the egg or the stand below it, and with a hop onto the floor.
+// How it arrives: head first out of the flesh, down the egg or the stand below it, and with a hop onto the floor
 #include "engine/base/Log.h"
 #include "engine/math/Noise.h"
 #include "engine/math/Random.h"
@@ -58,7 +58,7 @@ void Beetle::TickDescent(float delta) {
 
 // Where it climbs
 
-// Whichever stands out further: the egg or its stand.
+// Whichever sticks out further: the egg or its stand
 std::optional<Beetle::Surface> Beetle::TryDescentSurface(float worldY, float azimuth) const {
     std::optional<Surface> egg = TryEggSurfaceAtHeight(worldY, azimuth);
     if (!_descentStand || !_descentStand->Spans(worldY)) return egg;
@@ -90,7 +90,7 @@ std::optional<Beetle::Surface> Beetle::TryEggSurfaceAtHeight(float worldY, float
     return Surface{middle + _descentEgg->GetOuterPoint(direction), _descentEgg->GetSurfaceNormal(direction)};
 }
 
-// Where the crew has dug, the flesh lies deeper than the egg's round outside.
+// Where the crew has dug, the flesh is deeper than the egg's round outside.
 float Beetle::DepthAt(const Surface& surface) {
     constexpr float Above = 0.5f, Deepest = 2.5f;
     auto spot =
@@ -106,7 +106,7 @@ void Beetle::FollowHoles(const Surface& surface, float azimuth, float delta) {
     if (_emergence >= 1) _depth = SmoothDamp(_depth, depth, _depthSpeed, Softness, delta);
 }
 
-// Shoved out from 0, deep inside and upright, to 1, flat on the surface.
+// `shove` goes from 0, deep inside and upright, to 1, flat on the surface.
 void Beetle::PlaceOn(const Surface& surface, float shove, float out01) {
     float buried = -emergeDepth * Max(2 * _mouthReach, 0.05f);
     float height = LerpUnclamped(buried, climbHover, shove) - _depth;

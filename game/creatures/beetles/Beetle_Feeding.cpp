@@ -1,5 +1,5 @@
-// How it eats: it smells a piece, walks up to it until that lies right before its mouth, and chews. The hungrier, the
-// further it smells.
+// How it eats: it smells a piece, walks up until the piece is right in front of its mouth, and chews. The hungrier it
+// is, the further it smells.
 #include "engine/base/OrderedMap.h"
 #include "engine/effects/ParticleSystem.h"
 #include "engine/math/Random.h"
@@ -12,7 +12,7 @@
 #include "game/pickups/ResourcePickup.h"
 #include "game/pickups/ResourcePickupManager.h"
 
-// Which piece is whose
+// Which beetle claims which piece
 
 namespace {
 PeerLocal<OrderedMap<int, Ref<Beetle>>> s_claims; // by the pickups' ids
@@ -43,7 +43,7 @@ void Beetle::ReleaseTarget() {
     _aimTime = 0;
 }
 
-// It leaves that one alone for a while.
+// It leaves that piece alone for a while.
 void Beetle::RejectTarget() {
     _rejectedId = _targetId;
     _rejectedUntil = Time::Now() + double(giveUpCooldown);
@@ -106,7 +106,7 @@ bool Beetle::CanEat(const ResourcePickup& pickup) const {
            Navigation::Sample(pickup.transform.Position(), reachSampleRadius, agent->areas);
 }
 
-// To where its mouth reaches the piece, on this side of it.
+// To where its mouth reaches the near side of the piece
 bool Beetle::TryApproach(ResourcePickup& pickup) {
     Bounds food = pickup.GetWorldBounds();
     Vector3 middle = food.Center(), half = food.Extents(), away = (transform.Position() - middle).Flat();
@@ -119,7 +119,7 @@ bool Beetle::TryApproach(ResourcePickup& pickup) {
 
 // The bite
 
-// True while it is busy with what lies before it.
+// True while it is busy with the piece in front of it
 bool Beetle::AimAtFood(float delta) {
     Vector3 place = transform.Position();
     Bounds food = _target->GetWorldBounds();
@@ -166,7 +166,7 @@ void Beetle::Chew(float delta) {
     BackToWandering();
 }
 
-// Somebody may have been quicker.
+// Somebody else may have been quicker.
 void Beetle::ConsumeTarget() {
     auto* manager = ResourcePickupManager::Instance();
     Ref<ResourcePickup> food = _target;

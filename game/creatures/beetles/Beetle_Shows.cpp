@@ -1,4 +1,4 @@
-// What every peer shows of it, by how it moves.
+// How every peer shows it, based on its movement
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "engine/objects/Tween.h"
@@ -19,7 +19,7 @@ void Beetle::DriveAnimationFromMotion(float delta) {
     _visualSpeed = Lerp(_visualSpeed, way.Length() / delta, settled);
     _visualYawRate = Lerp(_visualYawRate, turn / delta, settled);
 
-    // On the spot its feet have to run too.
+    // When it turns on the spot, its feet have to run too.
     float footSpeed = _visualSpeed + pivotFootRadius * Abs(_visualYawRate) * DegToRad;
     float walk = footSpeed / cruiseSpeed;
     if (walkLoop) walkLoop->Drive(walk, !_limp);

@@ -1,4 +1,4 @@
-// What blows do to it: it flees, forgets its food for a while, and after a few of them lies flat.
+// What blows do to it: it flees, forgets its food for a while, and after a few of them is squashed flat.
 #include "engine/math/Random.h"
 #include "engine/navigation/NavigationAgent.h"
 #include "engine/net/NetworkServer.h"
@@ -43,7 +43,7 @@ void Beetle::Startle(Vector3 threatPoint, Connection* striker) {
     Send<&Beetle::RpcFlinch>();
 }
 
-// Straight away from it, or else more and more aside.
+// Straight away from the threat, or if that fails, more and more to the side
 bool Beetle::TryFleeFrom(Vector3 threat) {
     constexpr int Tries = 10;
     if (!agent || !agent->IsOnMesh()) return false;

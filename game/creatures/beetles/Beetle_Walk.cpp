@@ -1,5 +1,5 @@
-// How it gets about: in legs to places nearby, with pauses and darts between. The agent only plans; the beetle turns
-// and runs by itself, never quite straight.
+// How it gets about: in short legs to places nearby, with pauses and darts in between. The agent only plans; the beetle
+// itself turns and runs, never quite straight.
 #include "engine/math/Noise.h"
 #include "engine/math/Random.h"
 #include "engine/navigation/NavigationAgent.h"
@@ -10,7 +10,7 @@
 static Quaternion Yaw(float degrees) { return Quaternion::AngleAxis(degrees, Vector3::Up()); }
 static Random& Dice() { return Peer::Current().GetRandom(); }
 
-// Where to
+// Where to go
 
 bool Beetle::TrySetDestination(Vector3 point) {
     NavigationPath path;
@@ -25,7 +25,7 @@ bool Beetle::TrySetDestination(Vector3 point) {
     return true;
 }
 
-// Mostly onward, sometimes somewhere else altogether; not back to where it has just been.
+// Usually onward, sometimes somewhere else entirely, but never back to where it has just been
 void Beetle::PickDestination() {
     constexpr int Tries = 12;
     for (int i = 0; i < Tries; ++i) {
@@ -84,7 +84,7 @@ float Beetle::RemainingPathDistance() const {
     return distance;
 }
 
-// A place some way ahead: so it cuts corners.
+// Aims some way ahead on the path, so that it cuts corners.
 std::optional<Vector3> Beetle::TryPathLookahead() {
     if (!HasPath()) return {};
     Vector3 from = transform.Position();
@@ -139,7 +139,7 @@ void Beetle::Advance(float remainingError, float delta) {
 }
 
 float Beetle::WantedSpeed(float remainingError) const {
-    if (_aiming) { // too near, it backs up
+    if (_aiming) { // if it is too close, it backs up
         float most = cruiseSpeed * aimSpeedFraction;
         return Clamp(_aimGap * aimApproachGain, -0.6f * most, most);
     }
@@ -150,7 +150,7 @@ float Beetle::WantedSpeed(float remainingError) const {
     return pace * cruiseSpeed * _dart * haste * care;
 }
 
-// Along a wall it turns to where it slides.
+// Sliding along a wall, it turns the way it slides.
 void Beetle::FaceActualTravel(Vector3 before, float delta) {
     Vector3 travel = (transform.Position() - before).Flat();
     if (_aiming || _speed < 0.05f || travel.Length() < 0.001f) return;

@@ -1,4 +1,4 @@
-// Beetles, from the egg to the last step, as a crew of two sees them over a bad line.
+// Beetles, from the egg to the end, as a crew of two sees them over a bad line
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/physics/Rigidbody.h"
@@ -67,7 +67,7 @@ struct Infestation {
 };
 }
 
-TEST_CASE("hungry beetles eat what lies about, each its own piece, until they have had enough") {
+TEST_CASE("hungry beetles eat what is lying around, each its own piece, until they have had enough") {
     Infestation scene;
     scene.host.Do([] {
         const GameObject* crystal = Assets::LoadTemplate("Prefabs/Pickups/Crystal");
@@ -87,7 +87,7 @@ TEST_CASE("hungry beetles eat what lies about, each its own piece, until they ha
     CHECK(Distance(scene.PlaceOf(scene.guest), scene.PlaceOf(scene.host)) < 1);
 }
 
-TEST_CASE("a beetle whose food is taken away goes on its way") {
+TEST_CASE("a beetle whose food is taken away moves on") {
     Infestation scene;
     scene.host.Do([] {
         const GameObject* crystal = Assets::LoadTemplate("Prefabs/Pickups/Crystal");
@@ -100,7 +100,7 @@ TEST_CASE("a beetle whose food is taken away goes on its way") {
         auto& pieces = *ResourcePickupManager::Instance();
         CHECK(pieces.Collect(pieces.ServerFindNearest(Floor, 1)->Id));
     });
-    scene.crew.Run(4); // it comes to where that was
+    scene.crew.Run(4); // it reaches the place where the food was
     Vector3 there = scene.PlaceOf(scene.host);
     float farthest = 0;
     for (int second = 0; second < 15; ++second) {
@@ -132,7 +132,7 @@ TEST_CASE("a struck beetle runs off, and the fifth blow squashes it for everybod
     scene.crew.Run(1);
     CHECK(LastTip(scene.guest) == "Info_OutOfReach");
 
-    // With a real swing, as soon as one lands.
+    // With real swings, until one lands
     for (int i = 0; i < 12 && beetle.State() != Beetle::BeetleState::Fleeing; ++i) {
         scene.guest.Stand(scene.PlaceOf(scene.guest) + Vector3(-0.8f, 0, 0), scene.PlaceOf(scene.guest));
         scene.guest.Click();
@@ -159,8 +159,8 @@ TEST_CASE("a struck beetle runs off, and the fifth blow squashes it for everybod
     CHECK(scene.Beetles(scene.guest) == 0);
 }
 
-// Runs to where the beetle was a moment ago, and strikes right beside it soon after it is in reach: the seconds until it
-// is dead.
+// Runs to where the beetle was a moment ago, and strikes close to it soon after it comes within reach. Returns the
+// seconds until it is dead.
 static double Squash(PlayerCrew& crew, const Beetle& beetle) {
     constexpr double EyesTake = 0.4, HandsTake = 0.3, Hopeless = 90;
     constexpr float Reach = 2.6f, Near = 1, Astray = 0.35f;
@@ -182,7 +182,7 @@ static double Squash(PlayerCrew& crew, const Beetle& beetle) {
     return crew.Now() - begin;
 }
 
-TEST_CASE("somebody alone squashes a beetle before losing patience") {
+TEST_CASE("a player alone squashes a beetle before losing patience") {
     for (double frame : {0.02, 1 / 15.0}) {
         CAPTURE(frame);
         Infestation scene;
@@ -200,7 +200,7 @@ TEST_CASE("somebody alone squashes a beetle before losing patience") {
     }
 }
 
-TEST_CASE("a blow hits the beetle that ran past under the cross when it began") {
+TEST_CASE("a blow hits the beetle that ran past under the crosshair when the swing began") {
     constexpr double EyesTake = 0.15;
     Infestation scene;
     scene.Arm(0);
@@ -253,7 +253,7 @@ TEST_CASE("a cart runs over beetles, unless it only rolls") {
     CHECK(runOver(5));
 }
 
-TEST_CASE("beetles come out of open flesh, climb down to the floor, and leave in the night") {
+TEST_CASE("beetles come out of exposed flesh, climb down to the floor, and leave at night") {
     DugEgg egg;
     PlayingMember &host = egg.host, &guest = egg.guest;
     auto count = [](PlayingMember& member) {

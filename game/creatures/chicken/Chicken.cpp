@@ -36,7 +36,7 @@ COMPONENT_CLASS(Chicken) {
     RPC(RpcChargeBeat);
 }
 
-// The loaded world has its yolk whole.
+// In the loaded world, the yolk is still whole.
 void Chicken::OnServerReload() { Destroy(gameObject); }
 
 void Chicken::Awake() {
@@ -62,7 +62,7 @@ void Chicken::Awake() {
 
 void Chicken::OnServerStart() {
     Super::OnServerStart();
-    PickupLocked = true; // whoever opened the yolk has a hand there
+    PickupLocked = true; // whoever opened the yolk has a hand right there
     _home = transform.Position();
     _squawkIn = Peer::Current().GetRandom().Float(squawkGapMin, squawkGapMax);
     const EggTerrain* egg = GameObject::Find<EggTerrain>();
@@ -116,7 +116,8 @@ void Chicken::Publish() {
     else if (isScripted && _scripted)
         gait = Gait::Run;
     _gait = gait;
-    // In panic it slips from all hands: else who follows it out of the egg has it at once.
+    // In panic it slips through everyone's hands; otherwise, anybody following it out of the egg would catch it at
+    // once.
     PickupLocked = (!isOnFloor || IsPanicking()) && _state != ChickenState::Held;
 }
 
@@ -163,7 +164,7 @@ void Chicken::OnDrop() {
     ServerSquawk();
     Vector3 place = transform.Position(), velocity = LastDropVelocity();
     const Player* carrier = holder ? holder->GetPlayer() : nullptr;
-    Vector3 from = carrier ? carrier->WorldPosition() : place; // who stands at a shut door holds it into that
+    Vector3 from = carrier ? carrier->WorldPosition() : place; // at a closed door, the carrier holds it inside the door
     std::optional<Vector3> landing = FindLandingPoint(from, place + velocity.Flat() * throwReachSeconds);
     if (!landing) landing = FindFloor(place);
     if (!landing) LogWarning("Chicken '{}': dropped with no NavMesh nearby, sending home", gameObject.name);

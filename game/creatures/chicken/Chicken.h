@@ -1,13 +1,13 @@
-// What comes out of the yolk. It finds its way out of the egg, runs about the facility in panic, and flees from
-// players until one catches it. Put down near the oven or the exit, it walks in: so the story ends.
+// What comes out of the yolk. It finds its way out of the egg, runs around the facility in panic, and flees from
+// players until one catches it. Put down near the oven or the exit, it walks in, and the story ends.
 //
-// It thinks on the server alone. The other peers see its pose and what gait it has, and animate it by themselves.
+// Only the server runs its mind. The other peers receive its pose and gait, and animate it themselves.
 //
 //     Chicken.cpp            caught, carried, dropped; squawks and feathers
 //     Chicken_Escape.cpp     out of the egg, and down to the floor
-//     Chicken_Floor.cpp      wandering, fleeing, and where it is put down, a way in
-//     Chicken_Presence.cpp   what every peer shows of it
-//     Chicken_Scripted.cpp   what the last scene has it do
+//     Chicken_Floor.cpp      wandering, fleeing, and walking into a place it is put down at
+//     Chicken_Presence.cpp   how every peer shows it
+//     Chicken_Scripted.cpp   what it does in the last scene
 #pragma once
 
 #include "engine/navigation/Navigation.h"
@@ -27,7 +27,7 @@ public:
     ChickenState State() const { return _state; } // on the server
 
     bool DropsWithPhysics() const override { return false; } // it flies its own arc
-    bool SavePersisted() const override { return false; }    // the last save has the yolk whole
+    bool SavePersisted() const override { return false; }    // in the last save, the yolk is still whole
     bool CanPocket() const override { return false; }
     bool CanPlayerDrop() const override;
     bool RunsAway() const override { return _isRunning && _gait == Gait::Run; }
@@ -39,7 +39,7 @@ public:
     void OnPickUp() override;
     void OnDrop() override;
 
-    // The last scene, on the server. From the first of these on it does nothing by itself.
+    // The last scene, on the server. Once the first of these is called, it does nothing on its own.
     void ServerHoldStill(Vector3 lookAt);
     void ServerRunTo(Vector3 target, float speed, std::function<void()> onArrived);
     void ServerCharge(Vector3 target, float speed, std::function<void()> onArrived);
@@ -60,7 +60,7 @@ private:
 
     // The brain
     void Think();
-    void Publish(); // what others must know of it
+    void Publish(); // what other peers must know about it
     bool IsPanicking() const;
     bool IsSlippery() const { return _isRunning && PickupLocked; } // on every peer: in its first panic
     void BecomeHostKinematic();
@@ -101,7 +101,7 @@ private:
     void SetChargeBeat(ChargeBeat beat);
     void FaceTowards(Vector3 point);
 
-    // What is seen and heard
+    // What players see and hear
     void UpdateSquawks();
     void ServerSquawk();
     void SpawnFeathers(bool escape);
@@ -116,18 +116,18 @@ private:
 
     // Set by the template. Metres, seconds, degrees.
     Ref<NavigationAgent> agent;
-    Ref<Animator> animator; // on a child: it leans by itself
+    Ref<Animator> animator; // on a child, which leans by itself
     Ref<WaypointTarget> catchWaypoint;
     float navSampleDistance = 3, initialPanicSeconds = 15;
     float escapeBodyRadius = 0.3f, escapeSpeed = 3.5f, escapeArriveDistance = 0.35f, escapeExitDistance = 2,
           escapeBob = 0.15f, escapeFailsafeTimeout = 12;
-    float burstRadius = 3, burstSpeed = 4.5f; // out of the yolk, past whoever stands so near
+    float burstRadius = 3, burstSpeed = 4.5f; // out of the yolk, past anyone this close
     float landingSpeed = 7, landingArc = 0.5f, throwReachSeconds = 0.35f;
     float wanderStep = 10, maxTurnAngle = 70, maxWanderDistance = 20;
     int pathfindAttempts = 8;
     float repathDistance = 1.5f, stuckRepathTime = 1.25f;
     float runSpeed = 10, walkSpeed = 3, turnSpeed = 270, cornerSlowdown = 0.6f, acceleration = 25;
-    float tiredSpeed = 3, tiringSeconds = 60; // of running: then it lets people come as near as one that was caught
+    float tiredSpeed = 3, tiringSeconds = 60; // of running; then people can get as close as to one caught before
     float fleeRadius = 7, calmFleeRadius = 3, fleeDistance = 8; // calm: once it has been caught
     float calmPauseChance = 0.5f;
     Vector2 calmPauseSeconds{1, 3};
@@ -139,7 +139,7 @@ private:
     Ref<GameObject> escapeFeathers, squawkFeathers; // templates
     float squawkFeatherChance = 0.35f, featherHeight = 0.25f;
 
-    Sync<bool> _isRunning{this}; // on its feet, and free
+    Sync<bool> _isRunning{this}; // on its feet and free
     Sync<Gait> _gait{this};
     Sync<bool> _silent{this};
 
@@ -152,7 +152,7 @@ private:
     struct Escape {
         bool active = false, pathPending = false, screamPending = false;
         float elapsed = 0, bobPhase = 0;
-        std::vector<Vector3> burst; // first of all
+        std::vector<Vector3> burst; // comes first
         std::vector<Vector3> path;
         size_t next = 0;
         Vector3 velocity;
@@ -166,7 +166,7 @@ private:
     double _nextThreatCheck = 0, _fleeRepickAt = 0, _pauseUntil = 0;
     Vector3 _wanderDirection, _destination;
     float _hasRunFor = 0, _stuckFor = 0, _moveSpeed = 0, _travelSpeed = 0;
-    Ref<IChickenDestination> _targetCoop; // no other chicken walks there
+    Ref<IChickenDestination> _targetCoop; // no other chicken is heading there
 
     struct ScriptedRun {
         Vector3 target;

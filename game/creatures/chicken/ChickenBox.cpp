@@ -66,7 +66,7 @@ Routine ChickenBox::Arrive() {
     if (_state == State::Arriving) _state = State::Ready;
 }
 
-// Only who holds the chicken packs it.
+// Only the player holding the chicken can pack it.
 void ChickenBox::CmdPack(Connection& sender, Ref<CookedChicken> chicken) {
     if (!IsReady() || !chicken || !chicken->holder || !_packPoint) return;
     auto* hands = chicken->holder->gameObject.GetInParents<NetworkItemSync>();
@@ -75,7 +75,7 @@ void ChickenBox::CmdPack(Connection& sender, Ref<CookedChicken> chicken) {
     ServerPack(*chicken);
 }
 
-// What is dropped in: also by somebody who stands before it.
+// Takes a chicken that is dropped in, even by somebody standing in front of it.
 void ChickenBox::Update() {
     if (!IsServer() || !IsReady() || !_packPoint) return;
     constexpr Vector3 Room{0.8f, 1, 0.7f};

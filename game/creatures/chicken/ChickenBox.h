@@ -1,5 +1,5 @@
-// The crate that takes the cooked chicken away. Once the oven opens it rides in under its spotlight; who packs the
-// chicken, or drops it in, sees it fly in and the lid close, and with the crate the story leaves.
+// The crate that takes the cooked chicken away. When the oven opens, it rides in under its spotlight. Once somebody
+// packs the chicken or drops it in, the chicken flies into place, the lid closes, and the story leaves with the crate.
 #pragma once
 
 #include "engine/math/Curve.h"
@@ -45,13 +45,13 @@ private:
     void Ride(Vector3 to, float seconds, const Curve& curve, Ease ease);
     Routine CloseAndLeave();
 
-    // Set in the scene.
+    // Set in the scene
     Ref<Light> _spotlight;
     Ref<WaypointTarget> _waypoint;
     Ref<GameObject> _packPoint, _boxedChicken, _peanuts, _movingBox, _arriveFrom, _conveyorEnd;
     Ref<ParticleSystem> _packParticles;
     Ref<Animator> _lidAnimator;
-    Curve _arriveCurve, _travelCurve; // without keys: softly
+    Curve _arriveCurve, _travelCurve; // without keys, with a smooth start and end
     Sound _spotlightSound, _packSound, _lidCloseSound, _rollLoop;
     float _readyDelay = 1, _spotlightFadeIn = 0;
     std::string _readyAnnouncement = "ChickenToBox", _lidCloseTrigger = "Close";
@@ -61,19 +61,19 @@ private:
     float _arriveDuration = 2.5f, _departDelay = 0.5f, _travelDuration = 4, _endAfterDepartSeconds = 2;
     float _rollFadeOut = 0.3f;
 
-    // How the chicken will lie in the crate; there a still copy takes its place.
+    // The chicken's final pose in the crate, where a static copy replaces it
     Sync<Vector3> _boxedPos{this};
     Sync<Quaternion> _boxedRot{this};
     Sync<Vector3> _boxedScale{this, Vector3::One()};
     Sync<State> _state{this, &ChickenBox::ShowState};
 
-    Vector3 _restPos; // of the crate
+    Vector3 _restPos; // the crate's
     float _spotlightIntensity = 0;
     bool _shown = false;
     SoundHandle _roll;
 };
 
-// Where one packs it.
+// Where players pack it
 class ChickenBoxInteractable : public Interactable {
     COMPONENT(ChickenBoxInteractable, Interactable);
 

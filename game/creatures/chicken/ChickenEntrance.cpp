@@ -12,7 +12,7 @@ bool ChickenEntrance::CanInteract(PlayerItemHolder& holder) {
     return place && place->AcceptingChicken() && dynamic_cast<Chicken*>(holder.CurrentItem());
 }
 
-// Later, what one finds there speaks for itself.
+// Later, the scene there speaks for itself.
 const char* ChickenEntrance::WhyNot(const PlayerItemHolder&) const {
     const auto* place = gameObject.GetInParents<IChickenDestination>();
     return place && place->AcceptingChicken() ? "Info_ChickenEntrance" : "";

@@ -1,4 +1,4 @@
-// Where whoever carries the chicken puts it down before the place that takes it.
+// Where players who carry the chicken put it down, in front of the place that takes it
 #pragma once
 
 #include "game/player/Interactable.h"

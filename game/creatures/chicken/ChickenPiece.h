@@ -1,4 +1,4 @@
-// A piece of the cooked chicken. Where pieces are served, the story ends when the last one is eaten.
+// A piece of the cooked chicken. If it is served in pieces, the story ends when the last one is eaten.
 #pragma once
 
 #include "game/tools/EdibleItem.h"

@@ -1,4 +1,4 @@
-// Out of the egg, and down to the floor.
+// Out of the egg, and down to the floor
 #include "engine/base/Log.h"
 #include "engine/navigation/NavigationAgent.h"
 #include "engine/objects/GameObject.h"
@@ -30,7 +30,7 @@ void Chicken::BeginEscape() {
                         });
 }
 
-// Who has just opened the yolk gets it in the face, almost.
+// Whoever has just opened the yolk nearly gets it in the face.
 std::vector<Vector3> Chicken::PastWhoeverIsNear() const {
     constexpr float Before = 0.6f, Aside = 0.35f;
     std::optional<Vector3> player = NearestPlayer(burstRadius);
@@ -45,7 +45,7 @@ void Chicken::OnEscapePathReady(std::vector<Vector3> path) {
     _escape.pathPending = false;
     if (path.empty()) {
         LogWarning("Chicken '{}': no escape route in terrain, dropping to floor", gameObject.name);
-        if (_escape.burst.empty()) EnterDrop(); // else right after it
+        if (_escape.burst.empty()) EnterDrop(); // otherwise right after the burst
         return;
     }
     _escape.path = std::move(path);
@@ -79,7 +79,7 @@ void Chicken::TickEscape() {
         ++_escape.next;
     if (_escape.next >= _escape.path.size()) return EnterDrop();
 
-    // Wobbling along the way.
+    // It wobbles along the way.
     Vector3 waypoint = _escape.path[_escape.next], way = waypoint - place;
     if (way.Length() <= 1e-4f) return;
     way = way.Normalized();
@@ -122,7 +122,7 @@ std::optional<Vector3> Chicken::FindFloor(Vector3 from) const {
     return Navigation::Sample(from, Near);
 }
 
-// Not through walls: where the floor ends before the aim, it lands there.
+// Not through walls: if the floor ends before the aim, it lands there.
 std::optional<Vector3> Chicken::FindLandingPoint(Vector3 release, Vector3 aim) const {
     std::optional<Vector3> from = Navigation::Sample(release, 2 * navSampleDistance);
     if (!from) return {};

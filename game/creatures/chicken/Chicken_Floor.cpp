@@ -1,5 +1,5 @@
-// What it does on the floor: wanders, flees from players, and walks into a place that takes it when somebody has put
-// it down nearby. The agent only plans; the chicken turns and runs by itself.
+// What it does on the floor: wanders, flees from players, and walks into a place that takes it once somebody has put it
+// down nearby. The agent only plans; the chicken itself turns and runs.
 #include "engine/math/Random.h"
 #include "engine/navigation/NavigationAgent.h"
 #include "engine/objects/GameObject.h"
@@ -87,9 +87,9 @@ void Chicken::TickWander() {
     }
 }
 
-// Where to
+// Where to go
 
-// Onward, more or less; homeward when it has strayed. Each failure widens the choice.
+// Roughly onward, or homeward if it has strayed. Each failure widens the choice.
 void Chicken::PickNewDestination() {
     _stuckFor = 0;
     if (!agent->IsOnMesh()) return;
@@ -176,7 +176,7 @@ IChickenDestination* Chicken::FindCoopInRange() const {
     IChickenDestination* nearest = nullptr;
     float range = coopApproachRange;
     for (IChickenDestination* coop : GameObject::FindAll<IChickenDestination>()) {
-        // From where it was let go: it runs far in these seconds, and its end is the player's choice.
+        // Measured from where it was let go: it runs far in these seconds, and the player chooses how it ends.
         float distance = Distance(coop->ApproachCentre(), _landing.to);
         if (distance > range || !coop->AcceptingChicken() || !coop->ChickenNavPoint() || isTaken(coop))
             continue;
@@ -221,7 +221,7 @@ void Chicken::EnterCoop() {
 void Chicken::Steer() {
     float delta = Time::Delta();
     if (!agent || !agent->IsOnMesh() || delta <= 0) return;
-    agent->isStopped = true; // it plans, and keeps us on the mesh
+    agent->isStopped = true; // it plans, and keeps the chicken on the mesh
     Vector3 place = transform.Position(), ahead = transform.Forward().Flat();
     ahead = ahead.SqrLength() < 1e-4f ? Vector3::Forward() : ahead.Normalized();
 

@@ -1,4 +1,4 @@
-// What every peer shows of the chicken: its gait, how it leans into turns, and how it braces for a blow.
+// How every peer shows the chicken: its gait, how it leans into turns, and how it braces for a blow
 #include "engine/animation/Animator.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
@@ -11,9 +11,9 @@
 #include "game/player/items/PlayerItemHolder.h"
 
 namespace {
-constexpr float MovingThreshold = 0.3f; // slower, it stands
+constexpr float MovingThreshold = 0.3f; // any slower counts as standing
 
-// Longer and thinner, or shorter and thicker.
+// Longer and thinner, or shorter and thicker
 Vector3 Stretch(float length) {
     float across = 1 / Sqrt(length);
     return {across, across, length};
@@ -36,7 +36,7 @@ void Chicken::UpdateAnimator() {
     animator->SetBool(Run, _isRunning);
 }
 
-// Each time it gets loose, it must be found.
+// Each time it gets loose, players have to find it.
 void Chicken::MarkLoose() {
     if (!catchWaypoint) return;
     if (holder && std::exchange(_isMarked, false)) HudWaypoints::Clear(catchWaypoint->Key());
@@ -45,7 +45,7 @@ void Chicken::MarkLoose() {
     HudWaypoints::Show(*catchWaypoint);
 }
 
-// Through the gateway, and to the choice behind it.
+// Leads through the gateway, and to the choice behind it.
 void Chicken::LeadHunters() {
     const Player* player = Player::Local();
     WaypointTarget* gateway = WaypointTarget::Find("gateway");
@@ -53,21 +53,21 @@ void Chicken::LeadHunters() {
     auto isInLab = [&](Vector3 place) {
         return place.z > gateway->transform.Position().z - gateway->arriveRadius;
     };
-    auto remind = [](const char* tip, int most = 0) { // with pauses, for as long as that is to be done
+    auto remind = [](const char* tip, int most = 0) { // with pauses, until it has been done
         if (Tips::AreFree()) Tips::ShowRepeating(tip, 2 * Tips::DisplaySeconds(), most);
     };
     if (isInLab(transform.Position())) {
         Tips::Withdraw("Tip_CarrySpecimen");
         HudWaypoints::Clear(gateway->id);
-        // Before the gate, one doesn't see yet what there is to choose.
+        // Before the gate, players can't yet see what there is to choose from.
         bool isChoosing = holder && player->WorldPosition().z > gateway->transform.Position().z;
         return isChoosing ? Tips::Explain("Tip_ChooseEnd", 2 * Tips::DisplaySeconds(), 0)
                           : Tips::Withdraw("Tip_ChooseEnd");
     }
-    bool hasRoom = player->GetItemHolder()->CanTakeAnotherItem(); // few have, with what opened the egg
+    bool hasRoom = player->GetItemHolder()->CanTakeAnotherItem(); // few do, after carrying what opened the egg
     IsSlippery() ? Tips::Explain("Tip_SpecimenPanics", 2 * Tips::DisplaySeconds(), 2)
                  : Tips::Withdraw("Tip_SpecimenPanics");
-    if (_isRunning && !IsSlippery() && hasRoom) remind("Tip_CatchSpecimen", 2); // hunters need their eyes
+    if (_isRunning && !IsSlippery() && hasRoom) remind("Tip_CatchSpecimen", 2); // hunters need their eyes free
     if (_isRunning && !hasRoom) remind("Tip_CatchNeedsHand");
     if (holder)
         for (const char* done : {"Tip_CatchSpecimen", "Tip_CatchNeedsHand"}) Tips::Withdraw(done);
@@ -76,7 +76,7 @@ void Chicken::LeadHunters() {
     if (isCarrier) remind("Tip_CarrySpecimen");
     if (HudWaypoints::IsShowing(gateway->id)) return;
     HudWaypoints::Show(*gateway);                      // the others go there too
-    if (isCarrier) Tips::Explain("Tip_CarrySpecimen"); // in the place of what told to catch it
+    if (isCarrier) Tips::Explain("Tip_CarrySpecimen"); // replaces the tip about catching it
 }
 
 void Chicken::UpdateRunLoop() {

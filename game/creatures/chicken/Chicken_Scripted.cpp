@@ -1,4 +1,4 @@
-// What the last scene has it do. It never comes back from there.
+// What it does in the last scene. It never returns to normal afterwards.
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
@@ -59,7 +59,7 @@ void Chicken::TickScripted() {
     if (Distance(place, run.target) > Arrived) return;
     std::function<void()> onArrived = std::move(run.onArrived);
     _scripted.reset();
-    if (onArrived) onArrived(); // which may begin the next run
+    if (onArrived) onArrived(); // this can start the next run
 }
 
 void Chicken::FaceTowards(Vector3 point) {

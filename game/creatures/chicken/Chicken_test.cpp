@@ -65,7 +65,7 @@ struct Hunt {
             return chicken ? chicken->transform.Position() : Vector3(0, -99, 0);
         });
     }
-    // Into the guest's hands, as if it had been caught, and down at that place.
+    // Puts it into the guest's hands, as if it had been caught, and then down at that place.
     void Carry(Chicken& chicken, Vector3 place, Vector3 way = Vector3::Forward(), Key putsDown = Key::Q) {
         crew.RunUntil(
             [&] { return host.Do([&] { return chicken.State() == Chicken::ChickenState::Wandering; }); }, 20);
@@ -94,7 +94,7 @@ TEST_CASE("a chicken runs from players, and every peer sees it there") {
     CHECK(Distance(seen, hunt.PlaceOf(hunt.host)) < 4); // it runs 10 m/s
     CHECK(Distance(seen, {-5, 0.2f, -16}) > 2);
     CHECK(LastTip(hunt.guest) == "Tip_SpecimenPanics");
-    hunt.crew.Run(14); // it has calmed down
+    hunt.crew.Run(14); // by now it has calmed down
     Vector3 near = hunt.PlaceOf(hunt.host) + Vector3(1.5f, 0, 0);
     hunt.guest.Stand(near, hunt.PlaceOf(hunt.host));
     hunt.crew.Run(2);
@@ -112,7 +112,8 @@ TEST_CASE("a chicken runs from players, and every peer sees it there") {
     CHECK(LastTip(hunt.guest) == "Tip_BedDuringHunt");
 }
 
-// Runs to where the chicken was a moment ago, and presses E soon after it is in reach: the seconds until it has it.
+// Runs to where the chicken was a moment ago, and presses E soon after it comes within reach. Returns the seconds until
+// the catch.
 static double Catch(PlayerCrew& crew, const Chicken& chicken) {
     constexpr double EyesTake = 0.15, HandsTake = 0.1, Hopeless = 180;
     PlayingMember& host = crew.Host();
@@ -142,7 +143,7 @@ static double Catch(PlayerCrew& crew, const Chicken& chicken) {
             inReachSince = crew.Now();
         if (crew.Now() > inReachSince + HandsTake) host.Tap(Key::E), inReachSince = crew.Now();
         if (Distance(feet, last) > 0.5f) last = feet, moved = crew.Now();
-        host.Hold(Key::D, crew.Now() > moved + 1); // round whatever stands there
+        host.Hold(Key::D, crew.Now() > moved + 1); // around anything in the way
         host.Hold(Key::Space, crew.Now() > moved + 1 && int(crew.Now() * 2) % 2); // or over the pit's edge
         crew.Frame();
     }
@@ -150,13 +151,13 @@ static double Catch(PlayerCrew& crew, const Chicken& chicken) {
     return crew.Now() - begin;
 }
 
-TEST_CASE("somebody alone has to hunt the chicken, also from close behind it, but never in vain") {
+TEST_CASE("a player alone has to hunt the chicken, even from close behind it, but never in vain") {
     for (double frame : {0.02, 1 / 15.0}) {
         CAPTURE(frame);
         PlayerCrew crew(1);
         PlayingMember& host = crew.Host();
         crew.BeginShift();
-        host.Do([] { // as they are by then: rooms are dead ends
+        host.Do([] { // as it is by then: rooms are dead ends
             for (GarageDoor* door : GameObject::FindAll<GarageDoor>()) door->ServerOpen();
         });
         crew.frameSeconds = frame;
@@ -170,7 +171,7 @@ TEST_CASE("somebody alone has to hunt the chicken, also from close behind it, bu
                 hunts.push_back(Catch(crew, *chicken));
                 CHECK(hunts.back() > 15);
                 CHECK(hunts.back() < 90);
-                if (round == 0) {                                // once caught, it is tamer
+                if (round == 0) {                                // after one catch, it is tamer
                     host.Stand(place, place + Vector3(0, 0, 4)); // far from the oven, which would take it
                     crew.Run(0.5);
                     host.Tap(Key::Q);
@@ -187,10 +188,10 @@ TEST_CASE("somebody alone has to hunt the chicken, also from close behind it, bu
     }
 }
 
-TEST_CASE("who runs after it need not aim well") {
+TEST_CASE("players who run after it needn't aim well") {
     Hunt hunt;
     Chicken* chicken = hunt.Release({-26, 0.2f, 5});
-    auto isCaught = [&] { // with one's eyes half a metre beside it
+    auto isCaught = [&] { // looking half a metre past it
         Vector3 place = hunt.PlaceOf(hunt.host), way = place - hunt.host.Body()->WorldPosition();
         hunt.host.LookAt(place + Vector3(way.z, 0, -way.x).Normalized() * 0.6f + Vector3(0, 0.3f, 0));
         return hunt.host.Do([&] { return Player::Local()->GetItemHolder()->AimsAt().item == chicken; });
@@ -198,7 +199,7 @@ TEST_CASE("who runs after it need not aim well") {
     hunt.crew.RunUntil([&] { return !chicken->PickupLocked; }, 20);
     hunt.host.Do([&] { chicken->gameObject.Get<NavigationAgent>()->Warp({-27, 0, 1}); }); // in the open
     hunt.crew.Frame();
-    hunt.host.Do([&] { chicken->SetEnabled(false); }); // in the midst of a step
+    hunt.host.Do([&] { chicken->SetEnabled(false); }); // in mid-stride
     hunt.host.Stand(hunt.PlaceOf(hunt.host) + Vector3(1.8f, 0, 0), hunt.PlaceOf(hunt.host));
     int moments = 0;
     for (int frame = 0; frame < 15; ++frame) {
@@ -208,7 +209,7 @@ TEST_CASE("who runs after it need not aim well") {
     CHECK(moments > 12);
 }
 
-TEST_CASE("who runs after it past a machine leaves his badge where it is") {
+TEST_CASE("running after it past a machine leaves your badge where it is") {
     Hunt hunt;
     auto& [crew, host, guest] = hunt;
     Vector3 reader = host.Do([] {
@@ -229,7 +230,7 @@ TEST_CASE("who runs after it past a machine leaves his badge where it is") {
     CHECK(isOffered());
 }
 
-TEST_CASE("it is caught by hands that come later than the eyes, also over a slow line") {
+TEST_CASE("hands that come later than the eyes still catch it, even over a slow line") {
     Hunt hunt;
     auto& [crew, host, guest] = hunt;
     for (Vector3 place : {Vector3(-5, 0.2f, -16), Vector3(15, 0.2f, -8), Vector3(-15, 0.2f, 8)}) {
@@ -258,7 +259,7 @@ TEST_CASE("it is caught by hands that come later than the eyes, also over a slow
     }
 }
 
-TEST_CASE("who stands and waits never has it in reach") {
+TEST_CASE("players who stand and wait never have it within reach") {
     Hunt hunt;
     Chicken* chicken = hunt.Release({-5, 0.2f, -16});
     hunt.host.Stand({-1, 0, -16}, hunt.PlaceOf(hunt.host));
@@ -271,7 +272,7 @@ TEST_CASE("who stands and waits never has it in reach") {
     CHECK(moments == 0);
 }
 
-TEST_CASE("wherever it hatches or is let go, it comes to a floor where people walk") {
+TEST_CASE("wherever it hatches or is let go, it gets to a floor where people walk") {
     Hunt hunt;
     for (Vector3 place :
          {Vector3(0, 4, 0),                               // in the middle of an egg that nobody has opened
@@ -307,7 +308,7 @@ TEST_CASE("a guest throws the chicken as far as the host does") {
     CHECK(LastTip(hunt.guest) == "Tip_CarrySpecimen");
     hunt.guest.Do([] { Tips::Show("Tip_DepositPayout"); });
     Vector3 gateway = hunt.guest.Do([] { return LabGateway::All()[0]->transform.Position(); });
-    for (float past : {-1.5f, 1.5f}) { // from the hall one doesn't see what there is to choose
+    for (float past : {-1.5f, 1.5f}) { // from the hall, players can't see what there is to choose from
         hunt.guest.Stand(gateway + Vector3(0, 0, past), gateway + Vector3(0, 1.6f, 9));
         hunt.crew.Run(3);
         CHECK((LastTip(hunt.guest) == "Tip_ChooseEnd") == (past > 0));
@@ -323,14 +324,14 @@ TEST_CASE("a guest throws the chicken as far as the host does") {
     CHECK_FALSE(hunt.guest.Do([] { return Tips::HasSeen("Tip_DepositPayout"); })); // work is over
 }
 
-TEST_CASE("nobody locks the end of the story away by leaving the game") {
+TEST_CASE("nobody can lock the end of the story away by leaving the game") {
     Hunt hunt;
     auto& [crew, host, guest] = hunt;
     Chicken* chicken = hunt.Release({-5, 0.2f, -16});
     Vector3 room = host.Do([&] { return QuartersRoom::Get(1)->transform.ToWorldPoint({0.3f, 0.05f, 0.8f}); });
     hunt.Carry(*chicken, room, {0, 0, 1});
     crew.Run(2);
-    CHECK(host.Do([&] { return QuartersRoom::IsInAnyQuarters(chicken->transform.Position()); })); // a pet
+    CHECK(host.Do([&] { return QuartersRoom::IsInAnyQuarters(chicken->transform.Position()); })); // as a pet
 
     CookedChicken* cooked = host.Do([&] {
         GameObject& made = Instantiate(*Assets::LoadTemplate("Prefabs/Creatures/CookedChicken"), room, {});
@@ -350,7 +351,7 @@ TEST_CASE("nobody locks the end of the story away by leaving the game") {
         }));
 }
 
-TEST_CASE("nobody on top of the egg throws the cooked chicken out of the hall") {
+TEST_CASE("nobody on top of the egg can throw the cooked chicken out of the hall") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     host.BeginShift();
@@ -372,10 +373,10 @@ TEST_CASE("nobody on top of the egg throws the cooked chicken out of the hall") 
         CHECK(host.Do([&] { return cooked->transform.Position().y; }) < 17);
 }
 
-TEST_CASE("put down before a shut door, it stays on this side") {
+TEST_CASE("put down in front of a closed door, it stays on this side") {
     Hunt hunt;
     Chicken* chicken = hunt.Release({-5, 0.2f, -16});
-    hunt.Carry(*chicken, {17.8f, 0.05f, -7}, {1, 0, 0}); // in its arms it is in the door
+    hunt.Carry(*chicken, {17.8f, 0.05f, -7}, {1, 0, 0}); // in the player's arms, it is inside the door
     hunt.crew.Run(2);
     CHECK(hunt.PlaceOf(hunt.host).x < 18);
 }
@@ -393,7 +394,7 @@ TEST_CASE("put down at somebody's feet, it can be found and caught again") {
     }
 }
 
-TEST_CASE("put down before the gate, the chicken gets away") {
+TEST_CASE("put down in front of the gate, the chicken gets away") {
     Hunt hunt;
     Chicken* chicken = hunt.Release({-5, 0.2f, -16});
     hunt.Carry(*chicken, {0, 0, 34.2f}, Vector3::Forward(), Key::E);
@@ -404,7 +405,7 @@ TEST_CASE("put down before the gate, the chicken gets away") {
         hunt.crew.Run(0.8);
         TakePicture(hunt.crew, hunt.guest, fmt::format("escape-{}", i));
     }
-    CHECK(hunt.guest.Body()->WorldPosition().z < 29); // behind the lens
+    CHECK(hunt.guest.Body()->WorldPosition().z < 29); // behind the camera
     hunt.crew.RunUntil([&] { return all([] { return !GameObject::Find<Chicken>(); }); }, 20);
     CHECK(all([] {
         RaycastHit hit; // through the hole
@@ -431,7 +432,7 @@ TEST_CASE("put into the oven, the chicken is cooked, packed and sent off") {
 
     auto* cooked = hunt.host.Do([] { return GameObject::Find<CookedChicken>(); });
     REQUIRE(cooked);
-    // Who doesn't hold it packs nothing.
+    // Players who don't hold it can't pack it.
     hunt.guest.Do([&] {
         GameObject::Find<ChickenBox>()->RequestPack(
             *hunt.guest.Body()->gameObject.GetInChildren<PlayerItemHolder>());
@@ -452,7 +453,7 @@ TEST_CASE("put into the oven, the chicken is cooked, packed and sent off") {
         [&] { return hunt.guest.Do([] { return GameEndController::Ending() == GameEnding::Cooked; }); }, 20);
 }
 
-TEST_CASE("the cooked chicken may also be dropped into its box") {
+TEST_CASE("the cooked chicken can also be dropped into its box") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     auto isReady = [&] { return host.Do([] { return GameObject::Find<ChickenBox>()->IsReady(); }); };
@@ -467,14 +468,14 @@ TEST_CASE("the cooked chicken may also be dropped into its box") {
         host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(made.Get<CookedChicken>());
     });
     crew.Run(1);
-    CHECK(isReady()); // it is still in hands
+    CHECK(isReady()); // it is still in somebody's hands
     guest.Tap(Key::Q);
     crew.RunUntil([&] { return !isReady(); }, 4);
     crew.RunUntil([&] { return guest.Do([] { return GameEndController::Ending() == GameEnding::Cooked; }); },
                   10);
 }
 
-// The game's content, but the oven serves two pieces on a platter, and the last bite ends it all.
+// The game's content, except that the oven serves two pieces on a platter, and the last bite ends the story
 struct ContentWithPieces : TemporaryFolder {
     ContentWithPieces() : TemporaryFolder("pieces") {
         std::filesystem::copy("content", path, std::filesystem::copy_options::recursive);
@@ -494,7 +495,7 @@ struct ContentWithPieces : TemporaryFolder {
     }
 };
 
-TEST_CASE("served in pieces, the chicken is the end of the story when the last one is eaten") {
+TEST_CASE("served in pieces, the chicken ends the story when the last one is eaten") {
     ContentWithPieces content;
     PlayerCrew crew(2, content.path);
     PlayingMember &host = crew.Host(), &guest = crew[1];

@@ -1,4 +1,4 @@
-// The chicken, well done. It is carried to the chicken box, where it flies into the crate by itself.
+// The chicken, well done. Players carry it to the chicken box, where it flies into the crate by itself.
 #pragma once
 
 #include "game/player/items/HeldItem.h"
@@ -12,7 +12,7 @@ public:
     void GetItemAttributes(std::vector<ItemAttribute>&) const override {}
     void OnPickUp() override;
 
-    // On the server, once each. It shrinks on its way, and is gone when it has been packed.
+    // On the server, once each. It shrinks on its way, and disappears once packed.
     void ServerBeginPack(float flightDuration, float endScale);
     void ServerFinishPack();
 
@@ -27,7 +27,7 @@ private:
     Routine Shrink(float flightDuration, float endScale);
     Routine Vanish();
 
-    // Set by the template.
+    // Set by the template
     Ref<GameObject> model;
     float packLinger = 0.5f;
     bool _packing = false, _packed = false;

@@ -77,7 +77,7 @@ const Transform* CoopOven::ChickenNavPoint() const {
 
 Vector3 CoopOven::ApproachCentre() const { return transform.Position(); }
 
-// The chicken that is seen inside stands for it from now on.
+// From now on, the chicken shown inside stands in for it.
 void CoopOven::ServerReceiveChicken(Chicken& chicken) {
     SERVER_ONLY();
     ServerCook();
@@ -93,7 +93,7 @@ void CoopOven::ServerCook() {
     Send<&CoopOven::RpcCook>();
 }
 
-// Who comes later finds it done.
+// Late joiners find it done.
 void CoopOven::OnClientStart() {
     if (IsServer() || !_cookingForReal) return;
     LowerHatch(1);
@@ -167,7 +167,7 @@ Routine CoopOven::SwapLater() {
     SwapChicken();
 }
 
-// The cooked one lies behind the door until that opens.
+// The cooked one is behind the door until the door opens.
 void CoopOven::SwapChicken() {
     if (_liveChicken) _liveChicken->SetActive(false);
     if (_presentation == Presentation::ArmAndPieces) {
@@ -214,7 +214,7 @@ Routine CoopOven::ServePieces() {
     co_await Seconds{_ovenDoorCloseDuration};
 }
 
-// Either this is the end, or it comes when all are eaten.
+// Either this is the end, or the end comes when all of them are eaten.
 void CoopOven::ServerReleasePieces() {
     for (const Ref<HeldItemRider>& piece : _chickenPieceRiders)
         if (piece) piece->Release();
@@ -287,7 +287,7 @@ void CoopOven::Update() {
     Shake();
 }
 
-// Beside where each is by now: the hatch has come down.
+// Around each object's current place, as the hatch has come down by now
 void CoopOven::Shake() {
     float time = float(Time::Now()) * _shakeSpeed;
     for (size_t i = 0; i < _shakeObjects.size(); ++i) {

@@ -1,5 +1,5 @@
-// A hen house of iron. A chicken that walks in is cooked before everybody's eyes. What comes out is packed into the
-// chicken box, or an arm serves it in pieces. The server begins it, then each peer plays it by itself.
+// A hen house of iron. A chicken that walks in is cooked in front of everybody. The result is packed into the chicken
+// box, or an arm serves it in pieces. The server starts it, then each peer plays it by itself.
 #pragma once
 
 #include "engine/math/Curve.h"
@@ -39,7 +39,7 @@ protected:
     void Update() override;
 
 private:
-    // Something that comes and goes slowly, from 0 to 1.
+    // Something that fades in and out, from 0 to 1
     struct Level {
         float now = 0;
         Tween ramp;
@@ -53,7 +53,7 @@ private:
     void StopFire();
     void PowerOff();
     void SwapChicken();
-    // How far, from 0 to 1.
+    // `share`: how far, from 0 to 1
     void LowerHatch(float share);
     void TurnRound(float share);
     void OpenOvenDoor(float share);
@@ -65,7 +65,7 @@ private:
     void MoveArm(float from, float to, float seconds);
     void Shake();
 
-    // Set in the scene.
+    // Set in the scene
     Presentation _presentation = Presentation::Box;
     Ref<GameObject> _door, _ovenDoor, _dial, _liveChicken,
         _chickenNavPoint; // the hatch slams; the door opens
@@ -74,12 +74,12 @@ private:
     std::vector<Ref<ParticleSystem>> _steamSystems, _particlesToStop;
     Ref<GameObject> _chickenItem, _chickenItemSpawnPoint; // the first is a template
     Ref<ChickenBox> _chickenBox;
-    Ref<GameObject> _arm, _cookedChicken; // to serve pieces: they ride on the latter
+    Ref<GameObject> _arm, _cookedChicken; // to serve pieces, which ride on the latter
     Ref<SkinnedMeshRenderer> _armMesh;
     int _armBlendShapeIndex = 0; // stretches it
     Ref<Animator> _picnicTable;
     std::vector<Ref<HeldItemRider>> _chickenPieceRiders;
-    Curve _rotateCurve; // without keys: softly
+    Curve _rotateCurve; // without keys, with a smooth start and end
     Sound _doorSlamSound, _rotateSound, _rotateLandSound, _fireSound, _steamSound, _chickenScream,
         _powerDownSound, _finishDingSound, _ovenDoorOpenSound, _ovenDoorCloseSound, _tableRiseSound,
         _armServoSound;
@@ -91,7 +91,7 @@ private:
     float _powerOnDuration = 1.5f, _powerOffDuration = 2.5f, _ovenOnDuration = 6;
     float _shakeAmount = 0.02f, _shakeSpeed = 25;
     float _steamDelay = 1, _chickenSwapDelay = 2,
-          _particleStopDelay = 3; // from the moment when the power is on
+          _particleStopDelay = 3; // from the moment the power is on
     float _ovenDoorOpenAngleX = -130, _ovenDoorOpenDuration = 1.5f, _ovenDoorCloseDuration = 1;
     float _armExtendDuration = 1, _armHoldDuration = 0.5f, _armRetractDuration = 1;
     Vector3 _chickenExtendOffset{0, 0, 0.5f};
@@ -103,7 +103,7 @@ private:
     Vector3 _hatchUp;
     Quaternion _front, _ovenDoorShut, _dialCold;
     float _flickerSeed = 0, _shakeSeed = 0;
-    std::vector<Vector3> _shaken; // how far, at the moment
+    std::vector<Vector3> _shaken; // how far each one is shaken right now
     std::vector<float> _steamRates;
 };
 ENUM(CoopOven::Presentation);

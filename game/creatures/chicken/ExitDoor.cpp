@@ -55,7 +55,7 @@ void ExitDoor::OnClientStart() {
     if (glowLight) glowLight->intensity = _fullGlow;
 }
 
-// A chicken comes
+// A chicken arrives
 
 const Transform* ExitDoor::ChickenNavPoint() const {
     return chickenStandPoint ? &chickenStandPoint->transform : nullptr;
@@ -128,7 +128,7 @@ Routine ExitDoor::ServerBreakThrough(Ref<Chicken> chicken) {
     }
 }
 
-// A chicken that gets stuck holds nobody up.
+// A chicken that gets stuck doesn't hold up the scene.
 Routine ExitDoor::ServerRunChicken(Ref<Chicken> chicken, Vector3 target, float speed, bool charge) {
     auto arrived = std::make_shared<bool>(false);
     auto onArrived = [arrived] { *arrived = true; };
@@ -166,7 +166,7 @@ void ExitDoor::RpcPlayEnding() {
 
 void ExitDoor::RpcExplode(Ref<Chicken> chicken) { StartRoutine(BlowWhenReached(chicken)); }
 
-// The picture of the chicken may still be on its way.
+// This peer may see the chicken arrive a little later.
 Routine ExitDoor::BlowWhenReached(Ref<Chicken> chicken) {
     constexpr double MaxBlowWait = 0.5;
     if (chicken && chickenHitPoint && chickenStandPoint) {

@@ -1,5 +1,5 @@
-// The gate at the end of the lab. A chicken that is put down before it charges, leaps, blows it open, and is gone.
-// The server leads the scene; who joins afterwards finds the gate broken.
+// The gate at the end of the lab. A chicken put down in front of it charges, leaps, blows it open, and is gone. The
+// server directs the scene; late joiners find the gate broken.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
@@ -39,7 +39,7 @@ private:
     void Blow();
     void ShowBroken();
 
-    // Set in the scene.
+    // Set in the scene
     Ref<GameObject> gate, shatteredGate, explosion;
     Ref<Light> impactFlash, glowLight;
     Sound shatterSound, endingSound;
@@ -48,15 +48,15 @@ private:
     Ref<GameObject> chickenStandPoint, chickenHitPoint, chickenExitPoint;
     float chickenRunSpeed = 3, chargeSpeed = 7;
     float takeoffDistance = 0.8f, leapDistance = 2,
-          leapHeight = 0.5f; // from the hit point; of the whole leap
+          leapHeight = 0.5f; // above the hit point, for the whole leap
     Ref<CinematicSequence> cutscene;
-    float stageRadius = 4.5f;                // round the stand point: who is there would hide the gate
-    std::vector<Ref<GameObject>> crewPlaces; // behind the lens, from where they watch
+    float stageRadius = 4.5f;                // around the stand point: anyone there would hide the gate
+    std::vector<Ref<GameObject>> crewPlaces; // behind the camera, where they watch from
     float pauseBeforeCharge = 0.75f;
     std::string escapedAnnouncement = "SpecimenEscaped";
     float announcementDelay = 4;
 
     Sync<bool> _open{this};
-    bool _taken = false; // on the server: no second one
+    bool _taken = false; // on the server: it takes no second one
     float _fullGlow = 0, _flashPeak = 0;
 };

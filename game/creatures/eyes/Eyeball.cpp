@@ -82,9 +82,9 @@ void Eyeball::SetLids(float open) {
     turn(lowerLid, _lowerShut, lowerLidOpenAngle);
 }
 
-// Out
+// Coming out
 
-// Pushes too far, settles, and opens.
+// Pushes out too far, settles, and opens.
 Routine Eyeball::ComeOut(float delay) {
     if (delay > 0) co_await Seconds{double(delay)};
     Vector3 over = _emerged + _outward * (overshootRadii * _radius);
@@ -114,7 +114,7 @@ Vector3 Eyeball::Shimmy(float share) const {
     return _shimmyAxis * (left * left * Sin(3 * Pi * share) * Max(shimmyRadii, 0) * _radius);
 }
 
-// And away
+// Going away
 
 void Eyeball::Struck() {
     if (_retracting) return;
@@ -137,7 +137,7 @@ void Eyeball::RetractAndDestroy() {
     _moving = StartRoutine(Shut());
 }
 
-// One that was struck flinches back. Others wait until the flesh around them has healed.
+// A struck eye flinches back. Others wait until the flesh around them has healed.
 Routine Eyeball::Shut() {
     float close = _drivenOff ? struckLidCloseTime : lidCloseTime, from = _lidsOpen;
     for (float t = 0; t < close; t += Time::Delta()) {

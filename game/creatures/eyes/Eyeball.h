@@ -1,6 +1,6 @@
-// An eye that opens in a pocket of the egg, looks about, stares at who comes near, and shuts when it is struck. Each
-// peer has its own. All that differs from eye to eye follows from its place and the game's time, so that all peers see
-// the same.
+// An eye that opens in a pocket of the egg, looks around, stares at anyone who comes near, and closes when it is
+// struck. Each peer has its own. Everything that differs from eye to eye is derived from its place and the game's time,
+// so that all peers see the same.
 //
 //     Eyeball.cpp        coming out, opening and going
 //     Eyeball_Gaze.cpp   what it looks at
@@ -22,12 +22,12 @@ class Eyeball : public Component, public IStrikeable {
     COMPONENT(Eyeball, Component);
 
 public:
-    // Of the template.
-    float PrefabRadius() const; // 0 when nobody can tell
+    // On the template
+    float PrefabRadius() const; // 0 if it can't be determined
     Vector3 HeadOf(const Player& player) const;
-    bool IsSeen(Vector3 centre, float radius, Vector3 outward, Vector3 head) const; // most of an eye there
+    bool IsSeen(Vector3 centre, float radius, Vector3 outward, Vector3 head) const; // whether most of an eye there is
 
-    // Once, right after it was made, where its middle will be.
+    // Once, right after it was created at the place where its centre will be
     void Configure(Vector3 outward, float scaleMultiplier, std::function<void()> onStruck);
     void Emerge(float delay) { _moving = StartRoutine(ComeOut(delay)); }
 
@@ -59,12 +59,12 @@ private:
     Vector3 SearchDirection() const;
     void BlendShapes(float delta);
 
-    // Set by the template.
+    // Set by the template
     Ref<SphereCollider> bounds;
     Ref<GameObject> eye, upperLid, lowerLid;
     float burialRadii = 2.4f; // how deep it hides
     float emergeAmount = 0.85f, emergeTime = 0.8f, shrinkTime = 0.5f;
-    float holdShutTimeout = 5; // for its socket to heal
+    float holdShutTimeout = 5; // how long it waits for its socket to heal
     Curve emergeCurve = Curve::EaseInOut({0, 0}, {1, 1});
     float overshootRadii = 0.18f, settleTime = 0.35f, shimmyRadii = 0.07f;
     float timingVariation = 0.3f;
@@ -76,20 +76,20 @@ private:
     std::shared_ptr<HitEffectProfile> struckEffect;
     float struckLidCloseTime = 0.09f, struckRetractTime = 0.18f;
     Ref<SkinnedMeshRenderer> eyeMesh;
-    int shiftShapeIndex = 0, irisShapeIndex = 1; // −1: none
+    int shiftShapeIndex = 0, irisShapeIndex = 1; // −1 if there is none
     Vector2 shiftRange{0, 100};
     float shiftSpeed = 0.35f;
     float irisIdle = 100;    // percent, with nobody to look at
-    Vector2 irisSeen{50, 0}; // with somebody far off, and near
+    Vector2 irisSeen{50, 0}; // with somebody far away, and with somebody near
     Vector2 irisDistanceRange{20, 3};
     float blendResponse = 5;
     bool trackViewer = true;
     float seeDistance = 25, retargetInterval = 0.3f;
     bool requireLineOfSight = true;
-    Ref<GameObject> sightOrigin; // none: the eye
+    Ref<GameObject> sightOrigin; // if null, the eye
     std::vector<std::string> sightBlockers;
     float targetHeightOffset = 1.4f;
-    float searchCone = 0.7f, searchInterval = 1.6f; // how far it looks about, and how often
+    float searchCone = 0.7f, searchInterval = 1.6f; // how far it looks around, and how often
     float searchLookSpeed = 7, lookSpeed = 4;
     float trackFromLidOpen = 0.95f;
     float maxLookAngle = 60;

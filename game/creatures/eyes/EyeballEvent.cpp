@@ -37,7 +37,7 @@ void EyeballEvent::Awake() {
     recesses.Bind(*this, terrain.Get());
 }
 
-// Also before it runs: it needs pockets to begin.
+// Even before the event runs, as it needs pockets to start
 void EyeballEvent::Update() {
     if (NetworkServer::IsActive()) recesses.Tick();
 }
@@ -62,7 +62,7 @@ Routine EyeballEvent::LiveOut() {
     ServerRequestEnd();
 }
 
-// What is dug meanwhile may take a pocket away, and make another.
+// Digging in the meantime can remove a pocket, and create another.
 Routine EyeballEvent::OpenWhenScanned() {
     constexpr double Again = 1;
     for (bool isFirst = true;; isFirst = false) {
@@ -95,7 +95,7 @@ static bool IsInShell(Vector3 centre, float radius) {
     });
 }
 
-// Places all over the shell's holes.
+// Points spread over the holes in the shell
 static std::vector<Vector3> Holes() {
     constexpr float Apart = 0.3f;
     std::vector<Vector3> holes;
@@ -110,7 +110,7 @@ static std::vector<Vector3> Holes() {
     return holes;
 }
 
-// By somebody before a hole, on the floor or a scaffold.
+// By somebody in front of a hole, on the floor or a scaffold
 bool EyeballEvent::CanBeSeen(const Socket& socket, Vector3 hole) const {
     constexpr float Deepest = 3, Steepest = 0.8f, Step = 2;
     Vector3 way = hole - socket.centre;
@@ -119,11 +119,11 @@ bool EyeballEvent::CanBeSeen(const Socket& socket, Vector3 hole) const {
                                  hole + way.Normalized() * Step);
 }
 
-// The pockets know nothing of the shell. A small hole in it often has a wide one behind: then the eye is smaller.
+// The pockets ignore the shell. A small hole in it often has a wide pocket behind it; the eye is smaller then.
 std::optional<EyeballEvent::Socket> EyeballEvent::FitEye(const EggRecessSpot& pocket,
                                                          const std::vector<Vector3>& heads,
                                                          const std::vector<Vector3>& holes) const {
-    constexpr float Core = 0.85f; // of an eye, which may rest against the shell's edge
+    constexpr float Core = 0.85f; // of an eye, which can touch the shell's edge
     constexpr float Smallest = 0.3f, Smaller = 0.7f;
     for (float radius = pocket.fitRadius * pocketFill; radius >= Smallest; radius *= Smaller) {
         Socket socket{pocket.position + pocket.outward * radius, pocket.outward, radius};
@@ -150,8 +150,8 @@ std::vector<EyeballEvent::Socket> EyeballEvent::FindSockets(size_t most) const {
     return found;
 }
 
-// As many as wanted, none into another: where somebody sees them, then near players. Nobody has the time to search
-// the whole egg.
+// As many as requested, without overlaps: first where somebody sees them, then near players. Nobody has the time to
+// search the whole egg.
 void EyeballEvent::PickSockets() {
     _sockets.clear();
     std::vector<Socket> possible = FindSockets();
@@ -221,7 +221,7 @@ void EyeballEvent::OnServerEnd() {
     if (!_toHeal.empty() && !_healer.IsRunning()) _healer = StartRoutine(HealSockets());
 }
 
-// One after the other.
+// One after the other
 Routine EyeballEvent::HealSockets() {
     if (healDelay > 0) co_await Seconds{double(healDelay)};
     while (!_toHeal.empty()) {
@@ -239,10 +239,10 @@ Routine EyeballEvent::HealSocket(Healing healing) {
         if (AgitationManager* agitation = AgitationManager::Instance(); agitation && socketCoolFraction > 0)
             agitation->ServerCoolAt(socket.centre, radius, socketCoolFraction);
     }
-    if (healing.run == _run) Tell(Msg::Healed, healing.index); // else that number is another eye's
+    if (healing.run == _run) Tell(Msg::Healed, healing.index); // otherwise another eye has that number now
 }
 
-// The eyes that one sees
+// The eyes that players see
 
 void EyeballEvent::OnEventMessage(WireReader& reader) {
     if (!eyeballPrefab) return;
@@ -251,7 +251,7 @@ void EyeballEvent::OnEventMessage(WireReader& reader) {
     if (message == Msg::Open || message == Msg::Replay) {
         constexpr uint32_t MostEyes = 64;
         if (number > MostEyes) throw WireError("more eyes than there is room for");
-        for (const Ref<Eyeball>& eye : _local) // their sockets have healed long ago, or come again
+        for (const Ref<Eyeball>& eye : _local) // their sockets have long healed, or are about to be sent again
             if (eye) Destroy(eye->gameObject);
         _local.clear();
         for (uint32_t i = 0; i < number; ++i) _local.push_back(ReadEye(reader, i, message == Msg::Replay));
@@ -261,7 +261,7 @@ void EyeballEvent::OnEventMessage(WireReader& reader) {
     }
 }
 
-// None for one that was driven off before this peer came.
+// Null for an eye that was driven off before this peer joined
 Eyeball* EyeballEvent::ReadEye(WireReader& reader, uint32_t index, bool isReplay) {
     bool isOpen = !isReplay || reader.Bool();
     Vector3 centre, outward;

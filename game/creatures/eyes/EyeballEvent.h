@@ -1,7 +1,7 @@
-// Eyes open in the pockets that the crew has dug into the egg, and stare. A blow with a tool drives one off; when all
-// are gone it is over. The pockets of those that stay open to the end heal.
+// Eyes open in the pockets that the crew has dug into the egg, and stare. A blow with a tool drives one off; once all
+// are gone, the event is over. If eyes stay open to the end, their pockets heal.
 //
-// The server keeps the sockets. Every peer has its own eyes, by the sockets' numbers.
+// The server keeps the sockets. Every peer has its own eyes, with the sockets' numbers.
 #pragma once
 
 #include "engine/objects/Routine.h"
@@ -23,7 +23,7 @@ public:
 
     bool ServerCanRun() const override { return eyeballPrefab && !FindSockets(1).empty(); }
 
-    const std::vector<Ref<Eyeball>>& Eyes() const { return _local; } // on this peer; some are none
+    const std::vector<Ref<Eyeball>>& Eyes() const { return _local; } // on this peer; some are null
 
 protected:
     void Awake() override;
@@ -39,14 +39,14 @@ private:
     struct Socket {
         Vector3 centre, outward;
         float radius = 0;
-        float distance = 1e9f; // to the nearest player, when it was found
-        bool isSeen = false;   // then
+        float distance = 1e9f; // to the nearest player at the time it was found
+        bool isSeen = false;   // at that time
         bool isClosed = false; // its eye was driven off
     };
     struct Healing {
         Socket socket;
         size_t index;
-        int run; // in which it was open
+        int run; // the one in which it was open
     };
 
     Routine OpenWhenScanned();
@@ -64,12 +64,12 @@ private:
 
     Eyeball* ReadEye(WireReader& reader, uint32_t index, bool isReplay);
 
-    // Set in the scene.
+    // Set in the scene
     Ref<Eyeball> eyeballPrefab;
     Ref<EggTerrain> terrain;
     EggRecessCache recesses;
-    Vector2Int countRange{4, 9}; // by how hot the egg is
-    float pocketFill = 0.8f;     // by the eye
+    Vector2Int countRange{4, 9}; // depending on how hot the egg is
+    float pocketFill = 0.8f;     // how much of it the eye fills
     Vector2 emergeDelayRange{0, 1.2f};
     float scanWaitTimeout = 1.5f;
     Ref<EggTerrainSync> terrainSync;
@@ -82,7 +82,7 @@ private:
     // On the server.
     std::vector<Socket> _sockets;
     int _run = 0;
-    std::deque<Healing> _toHeal; // goes on after the end
+    std::deque<Healing> _toHeal; // continues after the end
     RoutineHandle _healer, _opening, _living;
 
     std::vector<Ref<Eyeball>> _local; // on every peer

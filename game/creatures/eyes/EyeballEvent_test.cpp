@@ -15,7 +15,7 @@ int CountEyes(PlayingMember& member) {
     return member.Do([] { return int(GameObject::FindAll<Eyeball>().size()); });
 }
 
-// Has them open, and tells whether each is seen from one of the places.
+// Opens the eyes, and returns whether each is seen from one of the places.
 bool SeesAllEyes(PlayerCrew& crew, PlayingMember& host, const std::vector<Vector3>& heads) {
     auto& event = *host.Do([] { return GameObject::Find<EyeballEvent>(); });
     crew.RunUntil([&] { return host.Do([&] { return event.ServerCanRun(); }); }, 10);
@@ -25,7 +25,7 @@ bool SeesAllEyes(PlayerCrew& crew, PlayingMember& host, const std::vector<Vector
     return host.Do([&] {
         return std::ranges::all_of(event.Eyes(), [&](const Ref<Eyeball>& eye) {
             return std::ranges::any_of(heads, [&](Vector3 head) {
-                RaycastHit hit; // whatever tool hangs there
+                RaycastHit hit; // any tool hanging there
                 return Physics::Raycast(head, eye->transform.Position() - head, hit, 20,
                                         ~Layers::Mask({"Items"})) &&
                        hit.collider->gameObject.GetInParents<Eyeball>();
@@ -35,11 +35,11 @@ bool SeesAllEyes(PlayerCrew& crew, PlayingMember& host, const std::vector<Vector
 }
 }
 
-TEST_CASE("eyes open for all, stare at who comes near, and shut when they are struck or healed" *
+TEST_CASE("eyes open for all, stare at anyone who comes near, and close when they are struck or healed" *
           doctest::test_suite("eyes")) {
     DugEgg egg;
     auto& [crew, host, guest] = egg;
-    guest.Stand({0, 0, 13}, DugEgg::Middle); // before a hole
+    guest.Stand({0, 0, 13}, DugEgg::Middle); // in front of a hole
     EyeballEvent& event = egg.Begin<EyeballEvent>();
     crew.Run(3.5);
     int count = CountEyes(host);
@@ -82,7 +82,7 @@ TEST_CASE("eyes open for all, stare at who comes near, and shut when they are st
     CHECK(CountEyes(host) == 0);
     CHECK(flesh() > before); // their pockets have begun to heal
 
-    // They open on the side where somebody is. Once all are driven off, it is over.
+    // They open on the side where somebody is. Once all are driven off, the event is over.
     guest.Stand(away * -13, DugEgg::Middle);
     egg.Begin<EyeballEvent>();
     crew.Run(2);
@@ -113,7 +113,7 @@ TEST_CASE(
     TakePicture(crew, host, "eyes-in-a-hole");
 }
 
-TEST_CASE("eyes open in a crater that is wider than the hole in the shell before it") {
+TEST_CASE("eyes open in a crater that is wider than the hole in the shell in front of it") {
     constexpr float Small = 0.8f;
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();

@@ -45,7 +45,7 @@ bool Eyeball::IsHidden(Vector3 place, const Player& player) const {
     return Physics::Linecast(place, HeadOf(player), Layers::Mask(sightBlockers), Physics::Triggers::Ignore);
 }
 
-// By somebody whom it can watch.
+// By a player it could watch
 bool Eyeball::IsSeen(Vector3 centre, float radius, Vector3 outward, Vector3 head) const {
     static constexpr std::array<Vector3, 5> Front{
         {{0, 0, 1}, {0.6f, 0, 0.8f}, {-0.6f, 0, 0.8f}, {0, 0.6f, 0.8f}, {0, -0.6f, 0.8f}}};
@@ -74,7 +74,7 @@ Player* Eyeball::FindTarget() const {
     return found;
 }
 
-// As far round as it can.
+// As far round as it can turn
 Vector3 Eyeball::WatchDirection() const {
     Vector3 way = HeadOf(*_target) - eye->transform.Position();
     return way.SqrLength() > 1e-4f ? RotateTowards(_outward, way.Normalized(), maxLookAngle * DegToRad, 0)

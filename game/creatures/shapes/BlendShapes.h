@@ -1,4 +1,4 @@
-// What creatures move by: the blend shapes of their skins, by name, and soft curves through given points.
+// What creatures use to move: the blend shapes of their skins, by name, and smooth curves through given points
 #pragma once
 
 #include "engine/math/Curve.h"
@@ -9,8 +9,8 @@
 class SkinnedMeshRenderer;
 
 namespace BlendShapes {
-// -1 for none, which `owner` complains of unless the name is empty.
+// -1 if there is none, which is logged in the name of `owner` unless `wanted` is empty.
 int Resolve(const SkinnedMeshRenderer& renderer, std::string_view wanted, const char* owner);
-void Apply(SkinnedMeshRenderer& renderer, int shape, float weight); // percent; none at −1
-Curve Smooth(std::initializer_list<Vector2> points);                // level at each of them
+void Apply(SkinnedMeshRenderer& renderer, int shape, float weight); // percent; ignored at −1
+Curve Smooth(std::initializer_list<Vector2> points);                // flat at each of them
 }

@@ -1,4 +1,4 @@
-// A shape that wavers: a bend, a tail, an antenna. The faster and the more agitated its owner, the wilder.
+// A shape that wavers: a bend, a tail, an antenna. The faster and the more agitated its owner, the wilder it moves.
 #pragma once
 
 #include "engine/data/Type.h"
@@ -9,9 +9,9 @@
 class Random;
 
 struct NoiseChannel {
-    std::string shapeName = "Bend";                    // empty: the owner uses the number by itself
-    float amplitudeAtRest = 20, amplitudeAtFull = 100; // percent, by agitation
-    float frequency = 0.15f, speedResponse = 0.6f;     // rounds a second, and how much speed adds to them
+    std::string shapeName = "Bend";                    // if empty, the owner applies the value itself
+    float amplitudeAtRest = 20, amplitudeAtFull = 100; // percent, depending on agitation
+    float frequency = 0.15f, speedResponse = 0.6f;     // cycles per second, and how much speed adds to them
     float detail = 0.3f, detailFrequency = 3, contrast = 1.8f;
     RECORD(NoiseChannel);
 

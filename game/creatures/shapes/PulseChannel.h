@@ -1,4 +1,4 @@
-// A shape that snaps, a few times in a row and then not for a while: a mouth, mandibles.
+// A shape that snaps a few times in a row, then rests for a while: a mouth, mandibles
 #pragma once
 
 #include "engine/data/Type.h"
@@ -12,7 +12,7 @@ class Random;
 
 struct PulseChannel {
     std::string shapeName = "Mouth";
-    float amplitudeAtRest = 30, amplitudeAtFull = 100; // percent, by agitation
+    float amplitudeAtRest = 30, amplitudeAtFull = 100; // percent, depending on agitation
     float duration = 0.16f;                            // of one pulse, in seconds
     Curve profile = BlendShapes::Smooth({{0, 0}, {0.3f, 1}, {0.5f, 0.82f}, {1, 0}});
     int repeatsMin = 2, repeatsMax = 5;

@@ -36,7 +36,7 @@ Quaternion Tentacle::GetSpawnRotation(Vector3 worldOutward, float roll) const {
     return Quaternion::AngleAxis(roll, outward) * Quaternion::FromToRotation(own, outward);
 }
 
-// Beginning
+// Setting up
 
 void Tentacle::Awake() {
     _authoredScale = Abs(transform.LocalScale().x) > 1e-4f ? transform.LocalScale().x : 1;
@@ -101,7 +101,7 @@ void Tentacle::Start() {
     Pose(0);
 }
 
-// Out and in
+// Coming out and going in
 
 void Tentacle::Emerge(float delay) {
     _emerging = true;

@@ -1,11 +1,11 @@
-// An arm that comes out of a hole, sways, reaches for something and slides back in. Each peer has its own: where they
-// stand is the same for all, how they wriggle is not.
+// An arm that comes out of a hole, sways, reaches for something and slides back in. Each peer has its own: they are in
+// the same places for everyone, but wriggle differently.
 //
 //     Tentacle.cpp           coming out and going back in
-//     Tentacle_Pose.cpp      how its chain of bones lies
+//     Tentacle_Pose.cpp      the shape of its chain of bones
 //     Tentacle_Physics.cpp   what it pushes, and what pushes it
 //
-// All of the chain is reckoned in the space of the bones' parent.
+// The whole chain is calculated in the space of the bones' parent.
 #pragma once
 
 #include "engine/math/Curve.h"
@@ -23,11 +23,11 @@ class Tentacle : public Component {
 
 public:
     float emergeDuration = 1, retractDuration = 0.8f;
-    Ref<GameObject> target; // what it reaches for while nothing is to be grabbed
+    Ref<GameObject> target; // what it reaches for while there is nobody to grab
 
-    // Also of the template.
+    // Also works on the template.
     float BaseRadius() const;
-    // Which lets a new one grow that way, rolled by some degrees.
+    // The rotation for a new arm to grow in that direction, rolled by this many degrees
     Quaternion GetSpawnRotation(Vector3 worldOutward, float roll) const;
 
     GameObject& Tip() const;
@@ -35,7 +35,7 @@ public:
     bool IsEmerged() const { return _extend >= 0.999f; }
     bool IsRetracted() const { return _extend <= 0.001f; }
 
-    // Somebody to reach for, or whom it holds already; none: back to the usual target.
+    // A player to reach for, or one it already holds; null returns it to the usual target.
     void SetGrabTarget(Player* grabbed, bool holds = false);
     void Emerge(float delay = 0);
     void Retract(float delay = 0);
@@ -72,31 +72,31 @@ private:
     void BuildProxies();
     void BlendProxies(float delta);
     bool IsInsideEgg(Vector3 point, float radius) const;
-    float FloorBelow() const; // its height
+    float FloorBelow() const; // the floor's height
 
-    // Set by the template.
+    // Set by the template
     std::vector<Ref<GameObject>> bones; // from root to tip, all below the same parent
-    float bendAmplitude = 12, waveSpeed = 1.5f, waveLength = 0.8f; // degrees, a second, radians a bone
+    float bendAmplitude = 12, waveSpeed = 1.5f, waveLength = 0.8f; // degrees, per second, radians per bone
     float noiseAmount = 0.4f;
     float motionVariation = 1, speedVariation = 0.15f; // from arm to arm
     float sizeSpeedBias = 0.5f;                        // how much faster small ones move
     float pulseAmplitude = 0, pulseSpeed = 1.5f, pulseWavelength = 0.7f;
     int reachIterations = 4;
-    float bendAxisLerp = 6, reachLerp = 7; // how fast it follows, a second
+    float bendAxisLerp = 6, reachLerp = 7; // how fast it follows, per second
     Curve emergeCurve{{{0, 0}, {0.65f, 1.12f}, {1, 1}}}, retractCurve = Curve::EaseInOut({0, 0}, {1, 1});
-    float burrowDepthScale = 1; // how deep it hides, in its lengths
+    float burrowDepthScale = 1; // how deep it hides, in arm lengths
     Sound emergeSound, retractSound;
     std::shared_ptr<HitEffectProfile> emergeEffect;
     bool startEmerged = false;
     float baseRadius = 0.15f;
     bool physicsCollision = true;
     std::string proxyLayer;             // of the spheres that push things
-    std::vector<std::string> solidMask; // layers with the egg, which they must not meet
-    float proxyRadiusFactor = 0.6f;     // of the way between two bones
-    float proxySkipRoot = 0.3f;         // the share of the arm that nothing moves
+    std::vector<std::string> solidMask; // layers of the egg, which they mustn't touch
+    float proxyRadiusFactor = 0.6f;     // relative to the distance between two bones
+    float proxySkipRoot = 0.3f;         // the share of the arm that nothing can move
     float trackStiffness = 600, trackDamping = 49, proxyMaxSpeed = 12;
 
-    // The chain at rest.
+    // The chain at rest
     Transform* _space = nullptr;
     std::vector<float> _lengths; // of its segments
     float _totalLength = 0;
@@ -105,7 +105,7 @@ private:
     Vector3 _anchor, _outward, _sideways;
     float _authoredScale = 1;
 
-    // As it lies now.
+    // Its current shape
     std::vector<Vector3> _points, _headings, _slid;
     Ref<Player> _grabTarget;
     Vector3 _reachPoint; // in the world
@@ -126,7 +126,7 @@ private:
         bool isClear = false; // of the egg
     };
     std::vector<Proxy> _proxies; // one for each bone
-    size_t _firstLoose = 0;      // those before it only follow
+    size_t _firstLoose = 0;      // the ones before it only follow
     float _builtLength = 0;      // in the world
-    float _physicsShare = 0;     // how much of the pose is theirs
+    float _physicsShare = 0;     // how much they determine the pose
 };

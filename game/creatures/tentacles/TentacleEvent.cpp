@@ -32,7 +32,7 @@ void TentacleEvent::Awake() {
     recesses.Bind(*this, terrain.Get());
 }
 
-// Also before it runs: it needs pockets to begin.
+// Even before the event runs, as it needs pockets to start
 void TentacleEvent::Update() {
     if (NetworkServer::IsActive()) recesses.Tick();
 }
@@ -110,7 +110,7 @@ void TentacleEvent::Erupt() {
     for (size_t i = 0; i < _arms.size(); ++i) StartRoutine(Hunt(i));
 }
 
-// They stand already.
+// For joiners, the arms are already out.
 void TentacleEvent::ServerReplayTo(Connection& client) {
     if (_arms.empty()) return;
     for (Arm& arm : _arms) arm.emergeDelay = 0;
@@ -121,7 +121,7 @@ void TentacleEvent::ServerReplayTo(Connection& client) {
 
 Routine TentacleEvent::LiveOut() {
     co_await Seconds{double(lifetimeSeconds)};
-    _grabbing = false; // who was seized already is still thrown
+    _grabbing = false; // a player who has already been seized is still thrown
     double deadline = Time::Now() + double(windDownTimeout);
     while (CountSeized() > 0 && Time::Now() < deadline) co_await NextFrame{};
     if (int held = CountSeized())
@@ -147,7 +147,7 @@ void TentacleEvent::LetGoAtEnd(size_t index) {
     if (arm.isSeizing && arm.victim) {
         Throw(index, Vector3::Up() * (playerThrowSpeed / 2));
         Vector3 place = terrain->transform.ToLocalPoint(arm.victim->WorldPosition());
-        Vector3 back(-arm.outward.x, 0, -arm.outward.z); // they look at where they were
+        Vector3 back(-arm.outward.x, 0, -arm.outward.z); // they face where they were
         if (arm.isUnderEgg || terrain->DistanceOutsideEgg(place) < 0)
             arm.victim->ServerRecoverTo(arm.anchor + arm.outward * emergencyReleaseDistance,
                                         back.SqrLength() > 1e-6f ? Quaternion::LookRotation(back)

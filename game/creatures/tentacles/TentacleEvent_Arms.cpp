@@ -22,7 +22,7 @@ void TentacleEvent::OnEventMessage(WireReader& reader) {
     if (!tentaclePrefab) return;
     auto message = Msg(reader.Byte());
     if (message == Msg::Erupt) return ReadErupt(reader);
-    size_t index = reader.Fixed32(); // may be that of no arm
+    size_t index = reader.Fixed32(); // may match no arm
     if (message == Msg::Throw) return ReadThrow(index, reader);
     if (message == Msg::Relocate) return ReadRelocate(index, reader);
     Tentacle* arm = LocalArm(index);
@@ -72,14 +72,14 @@ void TentacleEvent::ReadErupt(WireReader& reader) {
     }
 }
 
-// With somebody
+// Holding somebody
 
 void TentacleEvent::AimAt(Tentacle& arm, uint32_t netId) {
     if (netId == 0) return arm.SetGrabTarget(nullptr);
     if (Player* player = FindPlayer(netId)) arm.SetGrabTarget(player);
 }
 
-// Its own client hangs the victim on the arm. Those of others hold on to where they see the victim.
+// The victim's own client attaches the victim to the arm. Other peers' arms hold on to where they see the victim.
 void TentacleEvent::Seize(size_t index, uint32_t netId) {
     Player* player = FindPlayer(netId);
     if (!player) return;
@@ -91,13 +91,13 @@ void TentacleEvent::Seize(size_t index, uint32_t netId) {
 }
 
 void TentacleEvent::PullUnder(size_t index) {
-    constexpr float SeenLate = 0.25f; // others' bodies, which the arm must not leave behind
+    constexpr float SeenLate = 0.25f; // other players' bodies are shown late, and the arm mustn't leave them behind
     bool holdsUs = _localVictim && _victimArm == index;
     _local[index]->Retract(holdsUs ? 0 : SeenLate);
     if (holdsUs) _localVictim->TentacleBlindAfter(blinkAt * _local[index]->retractDuration);
 }
 
-// The victim is freed whether or not the arm is still there.
+// The victim is freed even if the arm no longer exists.
 void TentacleEvent::ReadThrow(size_t index, WireReader& reader) {
     Player* player = FindPlayer(reader.Fixed32());
     Vector3 velocity = ReadVector(reader);
@@ -112,7 +112,7 @@ void TentacleEvent::ReadThrow(size_t index, WireReader& reader) {
     }
 }
 
-// Elsewhere
+// Moving elsewhere
 
 void TentacleEvent::ReadRelocate(size_t index, WireReader& reader) {
     Arm to;
@@ -130,7 +130,7 @@ void TentacleEvent::ReadRelocate(size_t index, WireReader& reader) {
         _localMoves[index] = StartRoutine(MoveAbove(index, to, _generation));
 }
 
-// With whom it holds. It waits inside until it is told to come out.
+// Along with anyone it holds. It waits inside until it is told to come out.
 void TentacleEvent::MoveUnderground(size_t index, const Arm& to) {
     Ref<Tentacle> old = std::exchange(_local[index], SpawnArm(to, false));
     if (_localVictim && _victimArm == index) {

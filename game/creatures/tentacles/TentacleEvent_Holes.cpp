@@ -48,7 +48,7 @@ Vector3 TentacleEvent::EruptionDirection(const EggRecessSpot& pocket) const {
     return Slerp(away.Normalized(), pocket.outward, alignToPocketNormal).Normalized();
 }
 
-// Thins them out, the farthest from all players first.
+// Thins them out, starting with the farthest from all players.
 void TentacleEvent::KeepNearPlayers(Pockets& pockets, int wanted) const {
     std::vector<Vector3> players;
     for (const Player* player : GameManager::GetAllPlayerCharacters())
@@ -67,7 +67,7 @@ void TentacleEvent::KeepNearPlayers(Pockets& pockets, int wanted) const {
     pockets.resize(size_t(Clamp(kept, wanted, count)));
 }
 
-// As thick as fills the pocket, with its root out of sight.
+// Thick enough to fill the pocket, with its root out of sight
 void TentacleEvent::Place(Arm& arm, const EggRecessSpot& pocket) const {
     float root = tentaclePrefab->BaseRadius();
     arm.outward = EruptionDirection(pocket);
@@ -81,7 +81,7 @@ float TentacleEvent::ScaleWithin(float scale) const {
 
 // Moving
 
-// Well away from where it is and from the others; if there are none such, nearer ones.
+// Well away from where it is and from the others; if there are none, nearer ones
 TentacleEvent::Pockets TentacleEvent::FreePockets(size_t index) const {
     float apart = Max(minArmSeparation, occupiedRadius);
     for (auto [fromItself, fromOthers] :

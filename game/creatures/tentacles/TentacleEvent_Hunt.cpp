@@ -24,7 +24,7 @@ Routine TentacleEvent::Hunt(size_t index) {
     TellOf(Msg::Aim, index, 0);
 }
 
-// The nearest of those whom no other arm wants.
+// The nearest player whom no other arm is after
 Player* TentacleEvent::FindVictim(const Arm& arm) const {
     float nearest = grabRange * Max(arm.scale, 0.01f);
     Player* found = nullptr;

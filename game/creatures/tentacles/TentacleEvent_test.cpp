@@ -7,7 +7,7 @@
 #include "game/services/testing/Earned.h"
 
 namespace {
-// Where the arms stand here.
+// Where the arms are on this peer
 std::vector<Vector3> Places(PlayingMember& member) {
     return member.Do([] {
         std::vector<Vector3> places;
@@ -21,12 +21,12 @@ int CountArms(PlayingMember& member) {
 }
 }
 
-TEST_CASE("arms seize who comes near, swallow them, and spit them out elsewhere" *
+TEST_CASE("arms seize anyone who comes near, swallow them, and spit them out elsewhere" *
           doctest::test_suite("tentacles")) {
     DugEgg egg;
     auto& [crew, host, guest] = egg;
     auto isLimp = [&] { return guest.Body()->IsRagdolled(); };
-    auto depth = [&] { // of the guest, as it knows itself
+    auto depth = [&] { // of the guest, as its own peer knows it
         return guest.Do([&] { return Distance(guest.Body()->WorldPosition(), DugEgg::Middle); });
     };
     Vector3 hole, away;
@@ -52,7 +52,7 @@ TEST_CASE("arms seize who comes near, swallow them, and spit them out elsewhere"
     crew.Leave(late);
 
     comeNear();
-    float farthest = 0; // others see the arm hold the victim too
+    float farthest = 0; // other peers must see the arm hold the victim too
     for (int i = 0; i < 14; ++i) {
         crew.Run(0.05);
         float nearest = 99;
@@ -72,7 +72,7 @@ TEST_CASE("arms seize who comes near, swallow them, and spit them out elsewhere"
     CHECK(earned == "SWALLOWED ");
     crew.RunUntil([&] { return CountArms(guest) + CountArms(host) == 0; }, 30);
 
-    // Nobody stays inside when it ends early.
+    // Nobody stays inside if it ends early.
     crew.Run(4);
     egg.Begin<TentacleEvent>();
     crew.Run(3.5);
@@ -84,7 +84,7 @@ TEST_CASE("arms seize who comes near, swallow them, and spit them out elsewhere"
     crew.RunUntil([&] { return CountArms(guest) + CountArms(host) == 0; }, 5);
 }
 
-TEST_CASE("an arm doesn't drag whom it holds through the floor" * doctest::test_suite("tentacles")) {
+TEST_CASE("an arm doesn't drag a player it holds through the floor" * doctest::test_suite("tentacles")) {
     constexpr float Pit = -1.5f;
     DugEgg egg;
     egg.Begin<TentacleEvent>();

@@ -1,4 +1,4 @@
-// Moves what an idle arm reaches for over a dome around the arm, so that it sways and searches.
+// Moves an idle arm's target over a dome around the arm, so that the arm sways and searches
 #pragma once
 
 #include "engine/math/Vector.h"
@@ -16,8 +16,8 @@ protected:
     void Update() override;
 
 private:
-    // Set by the template.
-    Ref<GameObject> center; // none: where this object is at first
+    // Set by the template
+    Ref<GameObject> center; // if null, this object's initial place
     float radius = 5;
     Vector3 coneAxis{0, 1, 0};
     float coneAngle = 110;                            // degrees from the axis

@@ -51,10 +51,10 @@ void Tentacle::OnDestroy() {
         if (proxy.body) Destroy(proxy.body->gameObject);
 }
 
-// Only an arm that is fully out meets things, and never the egg that it grows from, or whom it holds.
+// Only a fully extended arm collides with things, and never with the egg it grows from, or anyone it holds.
 void Tentacle::BlendProxies(float delta) {
     if (_proxies.empty()) return;
-    constexpr int FramesPerLook = 4; // at the egg, by turns
+    constexpr int FramesPerLook = 4; // checks for the egg, in turns
     bool isOut = _extend >= 0.99f && !_holds;
     _physicsShare = MoveTowards(_physicsShare, isOut ? 1 : 0, 5 * delta);
     for (size_t i = 0; i < _proxies.size(); ++i) {

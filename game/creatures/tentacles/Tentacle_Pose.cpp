@@ -6,7 +6,7 @@
 
 void Tentacle::Pose(float delta) {
     if (!_space || (!_grabTarget && !target)) return;
-    // A limp body is held elsewhere than one on its feet.
+    // A limp body is held in a different place than one on its feet.
     const Transform& aim = _grabTarget ? _grabTarget->GrabAnchor() : target->transform;
     FollowTarget(aim.Position(), delta);
     Vector3 goal = _space->ToLocalPoint(_reachPoint);
@@ -37,7 +37,7 @@ void Tentacle::LayArc(Vector3 goal, float delta) {
     float distance = Distance(goal, _anchor);
     Vector3 way = distance < 1e-4f ? _outward : (goal - _anchor) / distance;
     _headings.assign(_lengths.size(), way);
-    if (distance < 1e-4f || distance >= _totalLength) return; // straight there
+    if (distance < 1e-4f || distance >= _totalLength) return; // straight ahead
 
     float angle = SolveArcAngle(distance / _totalLength), radius = _totalLength / angle;
     Vector3 axis = FindBendAxis(way, delta);
@@ -56,7 +56,7 @@ void Tentacle::LayArc(Vector3 goal, float delta) {
     }
 }
 
-// Of the arc whose ends lie so far apart, as a share of its length.
+// The angle of an arc whose ends are this far apart, as a share of its length
 float Tentacle::SolveArcAngle(float chordShare) const {
     float low = 0.001f, high = 1.8f * Pi;
     for (int i = 0; i < 24; ++i) {
@@ -80,7 +80,7 @@ Vector3 Tentacle::FindBendAxis(Vector3 way, float delta) {
     return _bendAxis = axis;
 }
 
-// Life in it
+// Making it look alive
 
 // The bends grow towards the tip.
 void Tentacle::Wave(float delta) {
@@ -103,7 +103,7 @@ void Tentacle::Wave(float delta) {
     }
 }
 
-// Pulls the tip to the goal and the root back into its hole, in turns.
+// Alternately pulls the tip to the goal and the root back into its hole.
 void Tentacle::Reach(Vector3 goal) {
     if (Distance(goal, _anchor) > _totalLength) goal = _anchor + (goal - _anchor).Normalized() * _totalLength;
     auto pull = [&](size_t point, size_t towards, float length) {
@@ -117,18 +117,18 @@ void Tentacle::Reach(Vector3 goal) {
     }
 }
 
-// Who hangs on it would otherwise be dragged through the floor: an arm that holds somebody meets nothing.
+// Otherwise a player it holds would be dragged through the floor, as an arm holding somebody collides with nothing.
 void Tentacle::StayAboveFloor() {
-    constexpr float Body = 1; // hangs so far down
+    constexpr float Body = 1; // how far it hangs down
     for (Vector3& point : _points) {
         Vector3 place = _space->ToWorldPoint(point);
         if (place.y < _floor + Body) point = _space->ToLocalPoint({place.x, _floor + Body, place.z});
     }
 }
 
-// Out of the hole
+// Coming out of the hole
 
-// Half emerged it lies half below the anchor, along its own curve. Above 1 it shoots out beyond its reach.
+// Half emerged, half of it is below the anchor, along its own curve. Above 1, it shoots out beyond its reach.
 void Tentacle::Slide(float emerged) {
     float depth = (1 - emerged) * _totalLength * burrowDepthScale;
     if (Abs(depth) <= 1e-5f) return;
@@ -152,7 +152,7 @@ Vector3 Tentacle::PointAlong(float length) const {
 
 // The bones
 
-// Each turns only as much as the chain bends there, so that the skin isn't wrung.
+// Each bone turns only as much as the chain bends there, so that the skin doesn't twist.
 void Tentacle::SetBones() {
     Quaternion turn;
     for (size_t i = 0; i < bones.size(); ++i) {

@@ -1,4 +1,5 @@
-// A crew of two at an egg that has been worked at: holes all around it, without shell, and deep enough to live in.
+// A crew of two at an egg that has been worked on: it has holes all around, without shell, and deep enough for
+// creatures to live in
 #pragma once
 
 #include "game/events/EventDirector.h"
@@ -29,7 +30,7 @@ struct DugEgg {
         guest.Stand({-30, 0, 3}, {-26, 1.6f, 3});
         crew.Run(1);
     }
-    // What is taken off the shell, by where its pieces are, is carried away.
+    // Carries away the pieces of shell that `isTaken` picks by their centre.
     static void Peel(PlayerCrew& crew, const std::function<bool(Vector3 centre)>& isTaken) {
         PlayingMember& host = crew.Host();
         auto& shell = *host.Do([] { return GameObject::Find<EggShellManager>(); });
@@ -58,7 +59,7 @@ struct DugEgg {
         GameObject::Find<EggTerrainSync>()->ServerCarve(
             {CarvePrimitive::Sphere(way * (surface - 0.9f), 1.3f)}, 1);
     }
-    // Once there are pockets.
+    // As soon as there are pockets
     template <class Event>
     Event& Begin() {
         auto& event = *host.Do([] { return GameObject::Find<Event>(); });

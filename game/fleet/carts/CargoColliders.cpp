@@ -7,7 +7,7 @@
 #include "game/player/items/HeldItem.h"
 
 namespace {
-// Which of an item's colliders are solid by nature. Two beds may have it for a moment, when one hands it over.
+// Which of an item's colliders are solid by nature. Two beds can briefly hold the same item, when one hands it over.
 using Solids = std::vector<Ref<Collider>>;
 PeerLocal<OrderedMap<Ref<const HeldItem>, Solids>> s_solids;
 constexpr size_t PruneAbove = 32;

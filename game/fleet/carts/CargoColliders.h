@@ -1,5 +1,5 @@
-// What lies in a cart's bed touches nothing: its solid colliders are triggers meanwhile, so that it can still be
-// aimed at.
+// Items in a cart's bed touch nothing: their solid colliders become triggers while they are there, so players can still
+// aim at them.
 #pragma once
 
 class HeldItem;

@@ -67,7 +67,7 @@ int CartCargoBed::OccupiedCount() const {
     return int(std::count_if(_slotItems.begin(), _slotItems.end(), [](uint32_t id) { return id != 0; }));
 }
 
-// What may lie here
+// What the bed accepts
 
 bool CartCargoBed::IsKind(const HeldItem& item) const {
     bool isBucket = dynamic_cast<const Bucket*>(&item);
@@ -142,7 +142,7 @@ void CartCargoBed::StowPending() {
     }
 }
 
-// A robot that was on its way to the item finds it taken.
+// A robot that was on its way to the item finds it gone.
 bool CartCargoBed::ServerStow(HeldItem& item, size_t slot) {
     SERVER_ONLY(false);
     if (slot >= slots.size() || slot >= _slotItems.Size() || !slots[slot] || _slotItems[slot] != 0 ||

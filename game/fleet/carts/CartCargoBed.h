@@ -1,10 +1,10 @@
-// A place on a cart for buckets, or for tools. What is thrown into it flies onto the nearest free slot and stays
-// there, wherever the cart goes, until somebody takes it. Robots leave it alone meanwhile.
+// A place on a cart for buckets, or for tools. Whatever is thrown into it flies to the nearest free slot and stays
+// there, wherever the cart goes, until somebody takes it. Robots leave it alone while it is there.
 //
-// The server decides what lies where; all peers hold it on its slot by themselves.
+// The server decides what is on which slot; every peer holds it there by itself.
 //
-//     CartCargoBed.cpp         what is taken in and let go, on the server
-//     CartCargoBed_Slots.cpp   how it is held, on every peer, and what keeps players from walking through it
+//     CartCargoBed.cpp         taking items in and letting them go, on the server
+//     CartCargoBed_Slots.cpp   holding them, on every peer, and keeping players from walking through them
 #pragma once
 
 #include "engine/base/OrderedMap.h"
@@ -24,16 +24,16 @@ class CartCargoBed : public NetworkComponent {
 public:
     enum class CargoKind : int32_t { Buckets, Tools };
 
-    bool Accepting = true; // new things; what lies there stays. On the server
+    bool Accepting = true; // new items; what is already there stays. On the server
 
     CargoKind Accepts() const { return accepts; }
     size_t SlotCount() const { return slots.size(); }
     int OccupiedCount() const;
-    uint32_t ItemAt(size_t slot) const { return _slotItems[slot]; } // its net id; 0: the slot is free
+    uint32_t ItemAt(size_t slot) const { return _slotItems[slot]; } // its net id; 0 if the slot is free
     bool IsKind(const HeldItem& item) const;
     bool CanSeatNow(const HeldItem& item) const;
 
-    bool ServerStow(HeldItem& item, size_t slot); // false when it can't lie there
+    bool ServerStow(HeldItem& item, size_t slot); // false if it can't go there
     void ServerReleaseSlot(size_t slot, bool restorePhysics);
     void ServerTransferCargoTo(CartCargoBed& target); // slot by slot
     void ServerSnapCargoAfterTeleport();
@@ -50,9 +50,9 @@ protected:
 private:
     struct Slot {
         Ref<HeldItem> item;
-        uint32_t id = 0; // on clients: whose arrival has been seen
+        uint32_t id = 0; // on clients: the item whose arrival has been seen
         ItemPose from;   // where the item was when it was taken in
-        float blend = 1; // of its way here
+        float blend = 1; // of its way to the slot
         Ref<BoxCollider> proxy;
     };
 
@@ -80,10 +80,10 @@ private:
     CargoKind accepts = CargoKind::Buckets;
     float attachDuration = 0.35f;
     Ease attachEase = Ease::InOutQuad;
-    float attachArcHeight = 0.3f, attachArcFullTravel = 1; // shorter ways have a lower arc
+    float attachArcHeight = 0.3f, attachArcFullTravel = 1; // shorter flights have a lower arc
     float releaseDistance = 1.5f;
     bool solidToPlayers = true;
-    Vector3 slotSize{0.3f, 0.35f, 0.3f}, slotCenter; // of what players can't walk through
+    Vector3 slotSize{0.3f, 0.35f, 0.3f}, slotCenter; // the box that players can't walk through
 
     SyncList<uint32_t> _slotItems{this};
 

@@ -1,4 +1,4 @@
-// How things are held on their slots. On a client, they ease in from where it saw them last.
+// How items are held on their slots. On a client, they ease in from where it last saw them.
 #include "engine/base/Log.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkIdentity.h"
@@ -80,7 +80,7 @@ void CartCargoBed::CleanUp(bool writesList) {
     _pending.Clear();
 }
 
-// Players can't walk through what lies here, though it is no longer solid itself.
+// Players can't walk through what is here, though it is no longer solid itself.
 
 void CartCargoBed::BuildProxies() {
     int layer = Layers::Number("VehicleGhost");
@@ -106,7 +106,7 @@ void CartCargoBed::ShowProxy(Slot& slot, bool solid) const {
     slot.proxy->gameObject.SetActive(solid);
 }
 
-// It must not appear inside loose cargo, which would be flung about.
+// The box mustn't appear inside loose cargo, which would be flung about.
 bool CartCargoBed::IsObstructed(const Slot& slot) const {
     constexpr float Slack = 0.02f;
     const Transform& place = slot.proxy->transform;

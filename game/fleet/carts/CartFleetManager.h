@@ -1,5 +1,5 @@
-// The carts that can be had: a template and a price for each tier, from 1. A better cart is another object, which
-// takes the old one's place.
+// The carts on sale: a template and a price for each tier, from 1. An upgraded cart is another object, which replaces
+// the old one.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -15,10 +15,10 @@ public:
     static CartFleetManager* Instance();
 
     int MaxTier() const { return int(tierPrefabs.size()); }
-    int PriceForTier(int tier) const; // cents; -1: there is no such tier
+    int PriceForTier(int tier) const; // cents; -1 if there is no such tier
 
-    // On the server: the new cart has the old one's id and cargo. It comes to their home, or stands where the old one
-    // stood. The old one itself comes back when there is no such tier.
+    // On the server: the new cart has the old one's id and cargo. It appears at their home, or where the old one was.
+    // Returns the old one itself if there is no such tier.
     GolfCart* ServerSwapTier(GolfCart* old, int tier, bool deliverHome);
 
 protected:

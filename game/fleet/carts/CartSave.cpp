@@ -1,4 +1,4 @@
-// What saved worlds keep of carts. Each is known by its id; a better one than the scene's takes that one's place.
+// What saved worlds keep of carts. Each is identified by its id; an upgraded one replaces the scene's.
 #include "engine/base/Log.h"
 #include "engine/base/OrderedSet.h"
 #include "engine/objects/GameObject.h"

@@ -59,7 +59,7 @@ bool CartTerminal::IsCartPurchased(const std::string& cartId) {
     return !seller || !*seller || !(*seller)->_terminal || (*seller)->_terminal->IsUnlocked();
 }
 
-// A cart that a saved world brought back in a higher tier tells its terminal.
+// A cart that a saved world restored at a higher tier updates its terminal.
 void CartTerminal::Update() {
     const GolfCart* cart = IsServer() ? GolfCart::Find(_cartId) : nullptr;
     if (cart) _tier = uint8_t(cart->Tier());
@@ -74,7 +74,7 @@ void CartTerminal::OnTierChanged() {
 int CartTerminal::GetUnlockCost(const GarageTerminal&) const {
     const CartFleetManager* fleet = Fleet();
     int price = fleet ? fleet->PriceForTier(1) : -1;
-    return price < 0 ? std::numeric_limits<int>::max() : price; // which nobody can pay
+    return price < 0 ? std::numeric_limits<int>::max() : price; // more than anyone can pay
 }
 
 int CartTerminal::UpgradeCost() const {
@@ -129,7 +129,7 @@ bool CartTerminal::ServerCanUpgrade(std::string& refusalKey) {
 
 void CartTerminal::ServerRefused(const std::string&, Player*) {
     SERVER_ONLY();
-    constexpr float SkipDistance = 0.5f, SkipAngle = 15; // as good as home
+    constexpr float SkipDistance = 0.5f, SkipAngle = 15; // close enough to home
     GolfCart* cart = GolfCart::Find(_cartId);
     if (!cart || cart->AnySeatOccupied()) return;
     GolfCart::Pose home = cart->HomePose();

@@ -1,7 +1,7 @@
-// Sells a cart at its garage terminal, then better ones in its place, up to the best. The cart itself is always
-// looked up by its id, as each upgrade brings another.
+// Sells a cart at its garage terminal, then upgrades, up to the best. The cart itself is always looked up by its id, as
+// each upgrade replaces it.
 //
-// Whose badge can't buy anything calls the cart home.
+// A player whose badge can't buy anything calls the cart home.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
@@ -14,8 +14,8 @@ class CartTerminal : public NetworkComponent, public IUnlockPriceProvider, publi
     COMPONENT(CartTerminal, NetworkComponent);
 
 public:
-    static bool IsCartPurchased(const std::string& cartId); // also one that nobody sells
-    static int UpgradesLeft(); // of the carts that were bought; else of the others
+    static bool IsCartPurchased(const std::string& cartId); // even one that nobody sells
+    static int UpgradesLeft(); // of the carts that were bought; if none were, of the others
 
     int GetUnlockCost(const GarageTerminal& terminal) const override;
     int UpgradeCost() const override;

@@ -107,7 +107,7 @@ void GolfCart::MeasureWheelBase() {
                  gameObject.name, _wheelBase);
 }
 
-// Who sits in it
+// Who is sitting in it
 
 std::vector<InteractionStation*> GolfCart::Seats() const {
     std::vector<InteractionStation*> seats;

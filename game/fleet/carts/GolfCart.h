@@ -1,14 +1,14 @@
-// A cart that players drive, with seats for friends and beds for what they mine. The server alone simulates it:
-// one body, with a ray for each wheel that feels for the ground and pushes the body as a wheel would. All peers
-// turn the wheels and make the sounds, from the little that is synchronised.
+// A cart for players to drive, with seats for friends and beds for what they mine. Only the server simulates it: one
+// body, with a ray for each wheel that feels for the ground and pushes the body as a wheel would. Every peer turns the
+// wheels and makes the sounds from the little that is synchronised.
 //
-// It drives toward its own -z. What it is sold for and where: CartTerminal.h. Whoever stands on it is carried by
-// its VehicleRiderGhost.
+// It drives toward its own -z. For what it costs and where it is sold, see CartTerminal.h. VehicleRiderGhost carries
+// whoever is standing on it.
 //
-//     GolfCart.cpp          what belongs to it, steering, and the lock of one that nobody has bought
+//     GolfCart.cpp          its parts, steering, and the lock on a cart that nobody has bought
 //     GolfCart_Drive.cpp    the physics step
 //     GolfCart_Home.cpp     getting it back when it is stuck, lost, or in the way
-//     GolfCart_Impact.cpp   whom it runs into
+//     GolfCart_Impact.cpp   who and what it runs into
 //     GolfCart_Shows.cpp    wheels, lamps and sounds
 #pragma once
 
@@ -47,7 +47,7 @@ class GolfCart : public NetworkComponent, public INotForHands {
 public:
     enum class Axle : int32_t { Front, Rear };
     struct Wheel {
-        Ref<GameObject> anchor, display; // the top of its suspension, which rolls toward its forward axis
+        Ref<GameObject> anchor, display; // the top of its suspension; the wheel, which rolls toward its forward axis
         Axle axle = Axle::Front;
         bool driven = false;
         float suspensionSpring = 4000;
@@ -78,7 +78,8 @@ public:
     const std::vector<Ref<InteractionStation>>& PassengerSeats() const { return passengerSeats; }
     bool AnySeatOccupied() const;
 
-    // What the driver does. `absoluteSteer`: the wheels stand as the stick does; else keys turn them.
+    // The driver's input. `absoluteSteer`: the wheels follow the stick's position; otherwise keys turn them step by
+    // step.
     void ServerSetInput(float steer, float accel, bool absoluteSteer);
     void ServerSetHorn(bool held);
 
@@ -96,7 +97,7 @@ public:
     VehicleSaveData GetSaveData() const;
     void ServerApplySaveData(const VehicleSaveData& data);
 
-    // For the fleet: a cart that takes another's place, and the moment after.
+    // For the fleet: initialises a cart that replaces another, and celebrates the upgrade.
     void ServerInitAsUpgrade(const std::string& id, int tier);
     void ServerPlayUpgradeFanfare();
 
@@ -142,7 +143,7 @@ private:
     void ServerHitPlayer(Player& player, Vector3 point);
     Connection* DriverConnection() const;
     void ServerFeelCrash();
-    void RpcCrash(float lost); // of its speed, at once
+    void RpcCrash(float lost); // the speed it lost at once
 
     // What is seen and heard
     void UpdateWheels(float deltaTime);
@@ -151,15 +152,15 @@ private:
     void UpdateSqueal(float deltaTime);
 
     // Set in content. Speeds are metres a second.
-    Ref<GameObject> centerOfMass; // none: its origin
+    Ref<GameObject> centerOfMass; // if null, its origin
     float maxDepenetrationSpeed = 1;
     std::vector<Wheel> wheels;
-    std::vector<std::string> wheelCollisionLayers; // none: all
+    std::vector<std::string> wheelCollisionLayers; // if empty, all
     float wheelRayLength = 0.7f, suspensionRestDistance = 0.5f, springDamper = 250;
-    float acceleration = 40, braking = 60; // newtons of each driven wheel; in reverse it has the brake's
+    float acceleration = 40, braking = 60; // newtons for each driven wheel; braking also drives in reverse
     float topSpeed = 8, topSpeedReverse = 4;
-    Curve powerCurve = Curve::EaseInOut({0, 1}, {1, 0}); // of the force, over the share of the top speed
-    float wheelTurnAngle = 30, steerSpeed = 90;          // degrees, and a second
+    Curve powerCurve = Curve::EaseInOut({0, 1}, {1, 0}); // the force, over the share of the top speed
+    float wheelTurnAngle = 30, steerSpeed = 90;          // degrees, and degrees a second
     bool keysSelfCentre = true;                          // the wheels go straight when no key is held
     float yawResponse = 10, sideGrip = 30, frictionCoefficient = 0.6f;
     float uprightStrength = 8, uprightDamping = 3;
@@ -167,18 +168,18 @@ private:
     float passengerMass = 70, parkedRestVelocity = 0.15f;
     Ref<InteractionStation> driverSeat;
     std::vector<Ref<InteractionStation>> passengerSeats;
-    std::vector<Ref<GameObject>> lockedObjects; // to be seen until it is bought
+    std::vector<Ref<GameObject>> lockedObjects; // shown until it is bought
 
     Sound upgradeSound, crashSound;
     Ref<ParticleSystem> upgradeEffect;
 
     Ref<CollisionEventForwarder> impactTrigger;
-    float impactMinSpeed = 2, impactMaxSpeed = 8;       // of the weakest and the strongest hit
+    float impactMinSpeed = 2, impactMaxSpeed = 8;       // for the weakest and the strongest hit
     float impactMinDuration = 1, impactMaxDuration = 5; // seconds on the floor
     float impactMinStrength = 0, impactMaxStrength = 70;
     float impactUpwardBias = 0.4f;
     float creatureSquashSpeed = 0.75f;
-    float exitImpactGrace = 1.25f; // seconds in which it does not hit who got out
+    float exitImpactGrace = 1.25f; // seconds in which it doesn't hit whoever got out
 
     Ref<ToggleableLight> headlights;
     float wheelHeightOffset = 0, wheelRollRadius = 0.3f;

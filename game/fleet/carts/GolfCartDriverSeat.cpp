@@ -71,7 +71,7 @@ void GolfCartDriverSeat::OnServerOccupantReleased() {
     cart->ServerSetHorn(false);
 }
 
-// What is seen of it
+// What players see of it
 
 void GolfCartDriverSeat::Update() {
     Super::Update();

@@ -1,5 +1,5 @@
-// Where a cart's driver sits. Its occupant's peer tells the server how the wheel and the pedals stand, whenever
-// that changes. Keys turn the wheel bit by bit, a stick holds it where it is. Jumping sounds the horn.
+// A cart's driver's seat. Its occupant's peer sends the wheel's and the pedals' positions to the server whenever they
+// change. Keys turn the wheel bit by bit, a stick sets its angle directly. Jumping sounds the horn.
 #pragma once
 
 #include "game/player/InteractionStation.h"
@@ -37,7 +37,7 @@ private:
     bool invertSteeringWheelDirection = false;
     Ref<GameObject> leftHandGrip, rightHandGrip, rightHandHornGrip;
     float hornHandBlendSpeed = 12; // 1/s
-    float lookIntoCurve = 0.8f;    // of the wheels' angle: the view follows the cart a little late
+    float lookIntoCurve = 0.8f;    // of the wheels' angle: the view follows the cart with a slight delay
 
     Quaternion _steeringWheelRestRotation;
     float _hornBlend = 0; // of the right hand: 0 on the wheel, 1 on the horn
@@ -45,5 +45,5 @@ private:
     // On the driver's peer
     Vector2 _lastSentInput;
     bool _lastSentAbsolute = false, _lastSentHorn = false;
-    bool _hornArmed = false; // the jump that was held on getting in does not count
+    bool _hornArmed = false; // a jump held while getting in doesn't count
 };

@@ -1,6 +1,6 @@
-// The physics step. Each wheel pushes at the top of its suspension: up like a spring, on like a motor or a brake.
-// What keeps real tyres from sliding is done for the whole cart: it turns about its rear axle as the front wheels
-// say, and loses what it slips sideways there.
+// The physics step. Each wheel pushes at the top of its suspension: up like a spring, forward like a motor or a brake.
+// The grip of real tyres is modelled for the whole cart: it turns about its rear axle at the front wheels' angle, and
+// loses its sideways slip there.
 #include "engine/net/Connection.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
@@ -29,7 +29,7 @@ void GolfCart::FixedUpdate() {
     if (!wheels.empty()) Drive();
 }
 
-// In whole metres.
+// In whole metres
 void GolfCart::ReportDistance() {
     _unreportedDistance += _body->Velocity().Length() * Time::FixedDelta;
     int metres = ToInt(_unreportedDistance);
@@ -40,7 +40,7 @@ void GolfCart::ReportDistance() {
         ShiftSummaryManager::ServerReportWork(driver, WorkCategory::Drive, float(metres));
 }
 
-// A dead line must neither drive on nor sound the horn.
+// If the line goes dead, the cart must neither drive on nor sound the horn.
 bool GolfCart::HearsDriver() const {
     constexpr double LongestSilence = 1; // seconds
     const Connection* driver = DriverConnection();
@@ -67,14 +67,14 @@ void GolfCart::Drive() {
         rearSlip += slip;
     }
     SetSquealLevel(groundedRear > 0 ? rearSlip / float(groundedRear) : 0);
-    if (grounded == 0) return; // in the air only gravity acts
+    if (grounded == 0) return; // in the air, only gravity acts
     Handle(float(grounded) / float(wheels.size()));
     Level();
     WeighPassengers();
     Rest();
 }
 
-// Gives how fast the wheel slips sideways.
+// Returns how fast the wheel slips sideways.
 float GolfCart::PushWheel(const Wheel& wheel, float groundDistance) {
     const Transform& anchor = wheel.anchor->transform;
     Vector3 place = anchor.Position(), up = anchor.Up(), ahead = anchor.Forward();
@@ -116,7 +116,7 @@ void GolfCart::Handle(float grounded) {
     _body->AddForce(held - planar, ForceMode::VelocityChange);
 }
 
-// Back from a tilt. It may turn freely, but neither roll nor pitch for long.
+// Rights a tilted cart. It can turn freely, but neither rolls nor pitches for long.
 void GolfCart::Level() {
     Vector3 up = transform.Up(), turning = _body->AngularVelocity();
     _body->AddTorque(Cross(up, Vector3::Up()) * uprightStrength -
@@ -126,7 +126,7 @@ void GolfCart::Level() {
 
 void GolfCart::WeighPassengers() {
     Vector3 weight = Physics::Gravity() * passengerMass;
-    if (IsBraked()) weight = Project(weight, transform.Up()); // only on its springs
+    if (IsBraked()) weight = Project(weight, transform.Up()); // only the part that loads its springs
     for (const auto& seat : passengerSeats) {
         if (!seat || seat->OccupantNetId() == 0 || passengerMass <= 0) continue;
         const Transform& place = seat->SeatPoint() ? *seat->SeatPoint() : seat->transform;
@@ -134,17 +134,17 @@ void GolfCart::WeighPassengers() {
     }
 }
 
-// It neither rolls nor turns, and nobody wants it to.
+// It is at rest, and nobody is trying to move it.
 bool GolfCart::IsParked() const {
     Vector3 up = transform.Up();
     return Abs(Pedal()) < 0.01f && ProjectOnPlane(_body->Velocity(), up).Length() < parkedRestVelocity &&
            Abs(Dot(_body->AngularVelocity(), up)) < parkedRestVelocity;
 }
 
-// No slope pulls it on then: it also comes to rest on a ramp when its driver gets out too early.
+// Slopes don't pull a braked cart along, so it comes to rest even on a ramp if its driver gets out too early.
 bool GolfCart::IsBraked() const { return !driverSeat || driverSeat->OccupantNetId() == 0 || IsParked(); }
 
-// A parked cart stands still. With passengers it stays in its place, but may rock.
+// A parked cart stands still. With passengers it stays in place, but can rock.
 void GolfCart::Rest() {
     if (!IsBraked()) return;
     Vector3 up = transform.Up(), velocity = _body->Velocity(), turning = _body->AngularVelocity();

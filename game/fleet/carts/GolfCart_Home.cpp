@@ -1,6 +1,5 @@
-// Where a cart belongs, and how it gets back there: when it lies on its roof, has left the world, stands in a
-// doorway, or is called. Its home is where it stood in the scene; carts that take its place have its id, and so
-// its home.
+// Where a cart belongs, and how it gets back there: when it is on its roof, has left the world, blocks a doorway, or is
+// called. Its home is where it was in the scene; carts that replace it have the same id, and so the same home.
 #include "engine/base/Log.h"
 #include "engine/data/Format.h"
 #include "engine/effects/ParticleSystem.h"
@@ -38,7 +37,8 @@ uint32_t LandingMask() {
 
 // Home
 
-// Guests don't: their host may have put it anywhere, and their own games would find it there for ever.
+// Guests don't: their host may have moved it anywhere, and their own games would then use that place as its home for
+// good.
 void GolfCart::RegisterHome() {
     _ownStartPose = {transform.Position(), transform.Rotation()};
     bool isInScene = Identity().SceneId() != 0 && !cartId->empty();
@@ -99,7 +99,7 @@ void GolfCart::ServerCollectRiders(std::vector<Player*>& into) const {
             into.push_back(rider);
 }
 
-// Room for it. The box is that of all its solid parts, seen from the cart.
+// Finding room for it. The box encloses all its solid parts, in the cart's space.
 
 const std::optional<Bounds>& GolfCart::LocalBody() const {
     if (std::exchange(_measured, true)) return _localBody;
@@ -158,7 +158,7 @@ bool GolfCart::LandingClear(const Pose& pose, const Bounds& body, bool checkFloo
                             LandingFloorReach + Above, Layers::All, Physics::Triggers::Ignore);
 }
 
-// What it is in the way of
+// What it blocks
 
 bool GolfCart::Overlaps(const Collider& volume) const {
     Bounds bounds = volume.GetBounds();

@@ -1,4 +1,4 @@
-// Whom the cart runs into, and what it runs into. The server decides the first by a trigger on the cart's front.
+// Who the cart runs into, and what it runs into. The server detects people with a trigger on the cart's front.
 #include "engine/effects/CameraShaker.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
@@ -14,7 +14,7 @@
 
 #include <algorithm>
 
-// Who gets out of a moving cart stands right in front of it, more often than not.
+// Players who get out of a moving cart usually end up right in front of it.
 void GolfCart::UpdateExitGrace() {
     for (size_t i = 0; i < passengerSeats.size(); ++i) {
         uint32_t now = passengerSeats[i] ? passengerSeats[i]->OccupantNetId() : 0;
@@ -59,7 +59,7 @@ void GolfCart::ServerHitPlayer(Player& player, Vector3 point) {
     if (!wasAsleep && driver && driver != player.Owner()) Achievements::ServerGrant(driver, "HIT_AND_RUN");
 }
 
-// Who sits in it feels that it has stopped dead.
+// Anyone sitting in it feels that it has stopped dead.
 void GolfCart::ServerFeelCrash() {
     constexpr float Least = 1.8f; // m/s, lost from one step to the next
     constexpr double Pause = 0.4;

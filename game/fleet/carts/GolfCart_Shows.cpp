@@ -1,4 +1,4 @@
-// Wheels, lamps and sounds, made on every peer from what it sees of the cart.
+// Wheels, lamps and sounds, which every peer derives from what it sees of the cart.
 #include "engine/audio/AudioSource.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Layers.h"
@@ -8,7 +8,7 @@
 #include "game/fleet/carts/GolfCart.h"
 #include "game/player/InteractionStation.h"
 
-// Wheels stand on the ground, whatever the body does above them.
+// Wheels stay on the ground, whatever the body does above them.
 void GolfCart::UpdateWheels(float deltaTime) {
     for (size_t i = 0; i < wheels.size(); ++i) {
         if (!wheels[i].anchor || !wheels[i].display) continue;
@@ -31,7 +31,7 @@ void GolfCart::UpdateWheels(float deltaTime) {
     }
 }
 
-// Sounds. Each loop has a source of its own, which walls muffle.
+// Sounds. Each loop has its own source, which walls muffle.
 
 namespace {
 AudioSource* Playing(const Ref<GameObject>& emitter) {
@@ -41,7 +41,7 @@ AudioSource* Playing(const Ref<GameObject>& emitter) {
 void Stop(const Ref<GameObject>& emitter) {
     if (AudioSource* source = Playing(emitter)) source->Stop();
 }
-// Starts it when it should be heard and isn't. False when there is nothing to hear.
+// Starts it if it should be heard and isn't. False if there is nothing to hear.
 bool Play(const Sound& sound, const Ref<GameObject>& emitter) {
     if (!Playing(emitter) && emitter) SoundFX::PlayLoopOn(sound, *emitter, true);
     return Playing(emitter);

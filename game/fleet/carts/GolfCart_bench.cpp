@@ -8,7 +8,7 @@
 
 namespace {
 
-// How long a host usually needs for a frame while two others stand about, or drive in circles through the pit.
+// How long a host usually needs for a frame while two others stand around, or drive in circles through the pit
 double HostFrame(bool drive, benchmark::State& state) {
     PlayerCrew crew(3);
     crew.Run(1);
@@ -20,7 +20,7 @@ double HostFrame(bool drive, benchmark::State& state) {
             for (auto* terminal : GameObject::FindAll<GarageTerminal>())
                 if (drive && terminal->TerminalId() == id) terminal->ServerForceUnlock();
             GolfCart* cart = GolfCart::Find(id);
-            float side = i == 0 ? -1.0f : 1.0f; // each has a corner of its own
+            float side = i == 0 ? -1.0f : 1.0f; // each has its own corner
             if (drive) cart->ServerTeleportTo({-8, -1.5f, 10.5f * side}, Quaternion::Euler(0, -90 * side, 0));
             return cart;
         });

@@ -1,4 +1,4 @@
-// Carts as crews use them. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+// Carts as crews use them. EGGSHIFT_PICTURES=FOLDER saves pictures there.
 #include "game/fleet/carts/GolfCart.h"
 
 #include "engine/net/NetworkClient.h"
@@ -41,7 +41,7 @@ GarageTerminal& TerminalOf(PlayingMember& member, const char* id = "cart_1") {
     });
 }
 
-// Walks up to a seat and uses it, from the near side or over the seat beside it. False for one who is still on foot.
+// Walks up to a seat and uses it, from the near side or over the seat beside it. False if the player is still on foot.
 bool GetIn(PlayerCrew& crew, PlayingMember& member, const char* seat, bool fromAcross = false) {
     const Transform& place = *CartOf(member).transform.FindChild("Model")->FindChild(seat);
     float away = place.LocalPosition().x < 0 ? -0.9f : 0.9f;
@@ -54,7 +54,7 @@ bool GetIn(PlayerCrew& crew, PlayingMember& member, const char* seat, bool fromA
 }
 }
 
-TEST_CASE("friends and buckets stay on a cart that races into the hall, as everybody sees over bad lines" *
+TEST_CASE("friends and buckets stay on a cart that races into the hall, even as seen over bad lines" *
           doctest::test_suite("drive")) {
     PlayerCrew crew(1);
     for (int i = 0; i < 3; ++i) crew.Join({.delay = 0.08, .loss = 0.05});
@@ -82,7 +82,7 @@ TEST_CASE("friends and buckets stay on a cart that races into the hall, as every
     crew.Run(1);
     CHECK(cart.Beds()[0]->OccupiedCount() == 2);
 
-    // Where it is seen on a peer, there its riders and its cargo must be seen too.
+    // Wherever a peer sees the cart, it must see the riders and the cargo there too.
     float farthestRider = 0, farthestBucket = 0, farthestStander = 0, lowest = 10, fastest = 0;
     auto look = [&] {
         for (size_t i = 0; i < crew.Size(); ++i)
@@ -139,7 +139,7 @@ TEST_CASE("friends and buckets stay on a cart that races into the hall, as every
                 cart.transform.ToWorldPoint({0, 0.9f, 0}));
     TakePicture(crew, driver, "cart-driver");
 
-    // When the driver's program dies, it rolls out.
+    // When the driver's program dies, the cart rolls to a stop.
     driver.Hold(Key::S);
     crew.Run(1);
     CHECK(cart.Body()->Velocity().Length() > 2);
@@ -148,7 +148,7 @@ TEST_CASE("friends and buckets stay on a cart that races into the hall, as every
     CHECK(cart.Body()->Velocity().Length() < 0.5f);
 }
 
-TEST_CASE("one gets the seat that one looks at, also over the one beside it, and stays there") {
+TEST_CASE("a player gets the seat they look at, even over the one beside it, and stays there") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     host.Do([&] { TerminalOf(host).ServerForceUnlock(); });
@@ -156,7 +156,7 @@ TEST_CASE("one gets the seat that one looks at, also over the one beside it, and
     REQUIRE(GetIn(crew, host, "DriverSeat", true));
     CHECK(host.Do([&] { return host.Body()->CurrentStation() == CartOf(host).DriverSeat(); }));
 
-    // When something throws it back, it doesn't run over its driver, who is a frame behind.
+    // When something throws the cart back, it doesn't run over its driver, who is a frame behind.
     host.Do(&TakeDoorsOut);
     GolfCart& cart = CartOf(host);
     host.Do([&] { cart.ServerTeleportTo({-14, 0.1f, 0}, Quaternion::Euler(0, -90, 0)); });
@@ -169,7 +169,7 @@ TEST_CASE("one gets the seat that one looks at, also over the one beside it, and
     CHECK_FALSE(host.Body()->IsRagdolled());
 }
 
-TEST_CASE("a cart is paid for, bettered with its cargo on, called home, and found again in a saved world") {
+TEST_CASE("a cart is paid for, upgraded with its cargo on, called home, and found again in a saved world") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     GarageTerminal& terminal = TerminalOf(host);
@@ -188,8 +188,8 @@ TEST_CASE("a cart is paid for, bettered with its cargo on, called home, and foun
         return guest.Do([&] { return *screen.FindChild(part)->gameObject.Get<UiText>()->text; });
     };
     crew.Run(0.3);
-    CHECK(shown("Cost") == "$700.00");
-    earn(70000 + 30000 - guest.Player()->balanceCents);
+    CHECK(shown("Cost") == "$600.00");
+    earn(60000 + 25000 - guest.Player()->balanceCents);
     badge(3);
     CHECK(terminal.IsUnlocked());
     CHECK(guest.Do([&] { return CartOf(guest).IsPurchased(); }));
@@ -215,7 +215,7 @@ TEST_CASE("a cart is paid for, bettered with its cargo on, called home, and foun
     Vector3 home = cart.transform.Position();
     CHECK(Distance(bucket.transform.Position(), home) < 2);
 
-    // A shovel stands in its rack; who comes late sees all of it.
+    // A shovel stands in its rack; a late joiner sees all of it.
     HeldItem& shovel = *host.Do([]() -> HeldItem* { return GameObject::Find<Shovel>(); });
     host.Do([&] { shovel.ServerRecoverTo(cart.Beds()[1]->transform.ToWorldPoint({0, 0.6f, 0}), {}); });
     crew.Run(1);
@@ -226,7 +226,8 @@ TEST_CASE("a cart is paid for, bettered with its cargo on, called home, and foun
     CHECK(CartOf(late).Beds()[1]->ItemAt(0) + CartOf(late).Beds()[1]->ItemAt(1) == shovel.NetId());
     CHECK_FALSE(late.Logged("Cart"));
 
-    // Saved out in the hall. A badge that can't buy anything calls it back, and the saved world has it out there.
+    // Saves the cart out in the hall. A badge that can't buy anything calls it back, and the saved world puts it out
+    // there again.
     Vector3 hall{-4, -1.5f, -9};
     host.Do([&] {
         cart.ServerTeleportTo(hall, {});
@@ -285,7 +286,7 @@ TEST_CASE(
     }
 }
 
-// In its bed for tools, until the stick is lit.
+// Whether its tool bed takes dynamite, until the stick is lit
 static bool TakesDynamite(PlayerCrew& crew, GolfCart& cart) {
     CartCargoBed& bed = *cart.Beds()[1];
     Dynamite& stick = crew.Host().Do([&]() -> Dynamite& {
@@ -303,7 +304,7 @@ static bool TakesDynamite(PlayerCrew& crew, GolfCart& cart) {
     return lies && isOut;
 }
 
-TEST_CASE("each better cart holds more, and is faster") {
+TEST_CASE("each better cart holds more and is faster") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     host.Do(&TakeDoorsOut);
@@ -375,7 +376,7 @@ TEST_CASE("a cart knocks people over, and comes home from its roof and from belo
     CHECK_FALSE(runInto(1.5f)); // it only pushes
     CHECK(runInto(5));
 
-    // Nor does it push anybody through a wall.
+    // It doesn't push anybody through a wall either.
     crew.Run(6);
     Vector3 wall{-13, -1.5f, 6};
     host.Do([&] { cart.ServerTeleportTo({-8, -1.5f, 6}, Quaternion::Euler(0, 90, 0)); });
@@ -386,7 +387,7 @@ TEST_CASE("a cart knocks people over, and comes home from its roof and from belo
     CHECK(guest.Body()->transform.Position().x > -13.5f);
     CHECK(guest.Body()->transform.Position().y > -1.6f);
 
-    // A stick holds the wheels where it is. Whoever gets in with the jump held sounds no horn.
+    // A stick sets the wheels' angle. Holding jump while getting in doesn't sound the horn.
     host.Do([&] { cart.ServerReturnHome("the test goes on"); });
     host.Hold(Key::Space);
     CHECK(GetIn(crew, host, "DriverSeat"));
@@ -405,7 +406,7 @@ TEST_CASE("a cart knocks people over, and comes home from its roof and from belo
     CHECK_FALSE(cart.AnySeatOccupied());
 
     // Nobody gets out through the depot's wall or its shutter.
-    host.Do([] { DebugConsole::CheatsUnlocked() = true; }); // nor has to go there first
+    host.Do([] { DebugConsole::CheatsUnlocked() = true; }); // nor needs to go there first
     for (float x : {-10.0f, -12.6f}) {
         host.Do([&] { cart.ServerTeleportTo({x, 0, 17.25f}, Quaternion::Euler(0, -90, 0)); });
         crew.Run(0.5);

@@ -23,7 +23,7 @@ static NetworkIdentity* VehicleUnder(const Collider* ground) {
     return ghost && ghost->Vehicle() ? ghost->Vehicle()->Get<NetworkIdentity>() : nullptr;
 }
 
-// Towers stay where they are, and move their bodies.
+// Towers themselves stay in place, and move their bodies.
 static const Transform& DeckOf(const NetworkIdentity& vehicle) {
     auto* tower = vehicle.gameObject.Get<PushableScaffold>();
     return tower ? tower->Body().transform : vehicle.transform;
@@ -54,7 +54,7 @@ void VehicleFooting::RpcStand(uint32_t vehicleNetId, Vector3 place) {
 }
 
 void VehicleFooting::StandThere() {
-    constexpr double Memory = 0.3; // seconds: some news is lost
+    constexpr double Memory = 0.3; // seconds: some updates get lost
     constexpr float BlendTime = 0.2f, FollowSpeed = 12;
     bool stands = _heard >= 0 && Time::Unscaled() - _heard < Memory;
     _share = MoveTowards(_share, stands ? 1 : 0, Time::UnscaledDelta() / BlendTime);

@@ -1,5 +1,5 @@
-// Lets everybody see a player stand where he stands on a vehicle, or on a tower on wheels. His pose and the vehicle's reach the others with
-// delays of their own: without this he would trail metres behind a fast cart.
+// Shows everybody a player where they really stand on a vehicle, or on a tower on wheels. The player's pose and the
+// vehicle's reach other peers with different delays; without this, the player would trail metres behind a fast cart.
 #pragma once
 
 #include "engine/math/Vector.h"
@@ -23,8 +23,8 @@ private:
     Ref<PlayerCharacter> _character;
     double _nextTold = 0, _heard = -1; // real time
 
-    // As the others know it
+    // As the other peers know it
     uint32_t _vehicleNetId = 0;
-    Vector3 _place, _shownPlace; // seen from the vehicle
-    float _share = 0;            // of the way from where he would be seen to where he stands
+    Vector3 _place, _shownPlace; // relative to the vehicle
+    float _share = 0;            // of the way from their synchronised place to the one on the vehicle
 };

@@ -44,8 +44,8 @@ void VehicleRiderGhost::LateUpdate() {
     _sampleCount = _sampleCount == 0 ? 1 : 2;
 }
 
-// Movers go first in a physics step, and are drawn on their way through it. So the ghost goes where the vehicle will
-// be when the step has ended: else riders would trail behind it.
+// Movers go first in a physics step, and are drawn part of the way through it. So the ghost moves to where the vehicle
+// will be at the end of the step; otherwise riders would trail behind.
 
 VehicleRiderGhost::Sample VehicleRiderGhost::Simulated() const {
     const Transform& place = vehicle->transform;
@@ -54,7 +54,7 @@ VehicleRiderGhost::Sample VehicleRiderGhost::Simulated() const {
             Quaternion::AngleAxis(turn.Length() * RadToDeg, turn.Normalized()) * place.Rotation()};
 }
 
-// Where the network moves the vehicle, the last two pictures tell how it goes on.
+// Where the network moves the vehicle, the last two frames show how it will continue.
 VehicleRiderGhost::Sample VehicleRiderGhost::Followed() const {
     constexpr double MaxExtrapolation = 0.1;
     const auto& [before, last] = _samples;
@@ -75,6 +75,6 @@ void VehicleRiderGhost::UpdateMovement(Vector3& goalPosition, Quaternion& goalRo
     goalPosition = goal.position;
     goalRotation = goal.rotation;
 
-    constexpr float FarthestRide = 2; // metres in one step: who is put that far away takes nobody along
+    constexpr float FarthestRide = 2; // metres in one step: a vehicle that jumps farther takes nobody along
     if (Distance(_mover->Position(), goalPosition) > FarthestRide) _mover->Place(goalPosition, goalRotation);
 }

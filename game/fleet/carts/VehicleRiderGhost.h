@@ -1,8 +1,8 @@
-// Carries whoever stands on a vehicle. Characters don't touch the vehicle itself, which the simulation or the
-// network moves, but this image of it, which a Mover takes along with them.
+// Carries whoever is standing on a vehicle. Characters don't touch the vehicle itself, which the simulation or the
+// network moves, but this copy of its shape, whose Mover takes them along.
 //
-// It comes with the vehicle as a child, takes over the shape of its boxes on the layer "Vehicle", and leaves it:
-// from then on only its Mover moves it. It ends when the vehicle does.
+// It comes as a child of the vehicle, copies the boxes on the vehicle's "Vehicle" layer, and detaches: from then on
+// only its Mover moves it. It is destroyed with the vehicle.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -36,6 +36,6 @@ private:
     Ref<GameObject> vehicle;
     Ref<Rigidbody> _vehicleBody;
     Ref<Mover> _mover;
-    Sample _samples[2]; // where the vehicle was drawn last, and before
+    Sample _samples[2]; // where the vehicle was drawn last, and the time before
     int _sampleCount = 0;
 };

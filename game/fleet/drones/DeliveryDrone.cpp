@@ -27,14 +27,14 @@ COMPONENT_CLASS(DeliveryDrone) {
 static PeerLocal<std::vector<DeliveryDrone*>> s_all;
 const std::vector<DeliveryDrone*>& DeliveryDrone::All() { return *s_all; }
 
-// Its life
+// Life cycle
 
 void DeliveryDrone::OnServerStart() {
     Super::OnServerStart();
     const Transform& pad = homePad ? homePad->transform : transform;
     _home = pad.Position();
     _homeYaw = pad.EulerAngles().y;
-    float share = float(uint8_t(InstanceId())) / 256; // not all search in the same frame
+    float share = float(uint8_t(InstanceId())) / 256; // so that they don't all search in the same frame
     _scanTimer = share * jobScanInterval;
     _repathTimer = share * repathSafetyInterval;
     s_all->push_back(this);
@@ -59,7 +59,7 @@ void DeliveryDrone::LateUpdate() {
     if (_carriedBot) _blend.Hold(_carriedBot->transform, botCarryPoint->transform);
 }
 
-// Who commands it
+// Commands
 
 bool DeliveryDrone::IsOperational() const {
     return IsPurchased() && _phase != DroneState::Broken && !IsBroken();
@@ -73,7 +73,7 @@ bool DeliveryDrone::AtPad() const { return Distance(transform.Position(), _home)
 
 void DeliveryDrone::ServerAbandonJobAndReturn() {
     SERVER_ONLY();
-    Ref<CollectorBot> passenger = std::exchange(_carriedBot, nullptr); // is set down first
+    Ref<CollectorBot> passenger = std::exchange(_carriedBot, nullptr); // set down first
     ReleaseEverything();
     _carriedBot = passenger;
     passenger ? BeginSetDown(AfterLanding::Charge) : SetState(DroneState::Charging);

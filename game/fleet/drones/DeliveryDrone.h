@@ -1,11 +1,11 @@
-// The crew's robot in the air. It takes full buckets to the deposit machine, and holds collectors over pieces that
-// they can't drive to. Between jobs it waits on its pad and charges.
+// The crew's flying robot. It takes full buckets to the deposit machine, and holds collectors over pieces that they
+// can't drive to. Between jobs it waits on its pad and charges.
 //
-// The server thinks and flies. Clients see its phase and its pose; DroneBody shows them.
+// The server does the thinking and flying. Clients receive its phase and its pose; DroneBody shows them.
 //
-//     DeliveryDrone.cpp         its life, and who commands it
+//     DeliveryDrone.cpp         its life cycle and commands
 //     DeliveryDrone_Work.cpp    what it does in each phase
-//     DeliveryDrone_Lift.cpp    the same, with a collector
+//     DeliveryDrone_Lift.cpp    the same with a collector
 //     DeliveryDrone_Jobs.cpp    which job it takes, and where it may drop a bucket
 //     DeliveryDrone_Flight.cpp  how it flies
 #pragma once
@@ -70,7 +70,7 @@ protected:
     void LateUpdate() override;
 
 private:
-    // What follows when it has set a collector down.
+    // What happens after it has set a collector down
     enum class AfterLanding { ResumeWork, Charge, Halt };
 
     // Its work
@@ -87,7 +87,7 @@ private:
     void RestAtPad();
     void AbortJob(std::string_view reason);
     static bool IsHaulable(const Bucket& bucket);
-    bool IsGone(const Bucket& bucket) const; // or somebody else's by now
+    bool IsGone(const Bucket& bucket) const; // or has become somebody else's
     void PickUp(Bucket& bucket);
     void ReleaseCarried();
     void ReleaseEverything();
@@ -118,7 +118,7 @@ private:
     Vector3 HoldingPoint() const;
 
     // Flight
-    bool Fly(Vector3 destination); // one frame of it; true on arrival
+    bool Fly(Vector3 destination); // one frame of flight; true on arrival
     void Plan(Vector3 destination);
     void Hover(Vector3 place);
     void TrackPoint(Vector3 place);
@@ -127,7 +127,7 @@ private:
     Vector3 WayOut(Vector3 destination) const;
     void TurnTo(float yaw);
     void FaceTravel(float runAhead);
-    Vector3 LiftOffset() const;   // from a collector that it carries to itself
+    Vector3 LiftOffset() const;   // from a collector it carries to the drone
     Vector3 BucketOffset() const; // the same for a bucket
     float ClearanceNeeded() const;
 
@@ -145,7 +145,7 @@ private:
     float botApproachHeight = 2.5f, botDescentTimeout = 6, botSetDownSpacing = 1.5f, navSampleDistance = 12;
     float airliftReachFraction = 0.5f, airliftHoldTimeout = 12, airliftScanInterval = 0.5f;
     float dropQueueRadius = 6, dropQueueHeight = 2, dropPointClaimTimeout = 30, depositExclusionRadius = 4;
-    Ref<GameObject> homePad; // none: where it stands at first
+    Ref<GameObject> homePad; // if null, where it starts
 
     Sync<DroneState> _phase{this};
     Sync<bool> _airborne{this};
@@ -154,11 +154,11 @@ private:
 
     // On the server
     float _homeYaw = 0;
-    bool _isHome = false; // since it went there to charge or broken
+    bool _isHome = false; // since it went there to charge or because it broke
     AfterLanding _afterLanding = AfterLanding::ResumeWork;
-    Ref<Bucket> _target, _carried; // that it goes for, and that it has
+    Ref<Bucket> _target, _carried; // the one it is going for, and the one it has
     Ref<CollectorBot> _liftTarget, _carriedBot;
-    TargetMemory _memory; // of buckets that it couldn't get anywhere
+    TargetMemory _memory; // buckets that it couldn't deliver
     CarryBlend _blend;
     Ref<DepositDropPoint> _dropPoint; // reserved, or waited for
     Vector3 _holdPoint, _workPoint;

@@ -1,4 +1,4 @@
-// How the drone flies: after a point that runs ahead on its route, and apart from other drones.
+// How the drone flies: it follows a point that runs ahead on its route, and keeps its distance from other drones.
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/fleet/drones/DeliveryDrone.h"
@@ -21,7 +21,7 @@ bool DeliveryDrone::Fly(Vector3 destination) {
         _noRouteSeconds = 0;
         float speed = TopSpeed() * (_carriedBot ? botCarrySpeedScale : 1);
         Vector3 leader = _route.Lead(place, speed, acceleration, leaderLeash, Time::Delta());
-        // At its end the goal itself leads: it may have moved a little meanwhile.
+        // At the end of the route, it steers for the destination itself, which may have moved a little since.
         TrackPoint((_route.IsAtEnd() && remaining < 2 * repathMoveTolerance ? destination : leader) +
                    Separation());
         FaceTravel(Vector2(destination.x - place.x, destination.z - place.z).Length());
@@ -48,7 +48,7 @@ void DeliveryDrone::Plan(Vector3 destination) {
     bool isLooking = air && !air->IsReady(); // at the building, for the first time
     Vector3 place = transform.Position(), start = WayOut(destination);
     auto find = [&](float clearance) { return air && air->TryFindPath(start, destination, path, clearance); };
-    // Where it came in empty it also gets out again, though what it carries may graze something.
+    // If it got in with nothing below it, it can get out again, even if its load grazes something.
     if (!find(ClearanceNeeded()) && !find(0)) {
         path.clear();
         if (!isLooking) Tell("has no route");
@@ -58,7 +58,7 @@ void DeliveryDrone::Plan(Vector3 destination) {
     _route.Set(std::move(path), transform.Position());
 }
 
-// Beside a bucket it may hang in a nook from which no way leads on: then it goes back as it came.
+// Beside a bucket it can hang in a nook that no route leaves; then it goes back the way it came.
 Vector3 DeliveryDrone::WayOut(Vector3 destination) const {
     constexpr float deepest = 4;
     FlightVolume* air = FlightVolume::Instance();
@@ -77,7 +77,7 @@ void DeliveryDrone::WatchProgress(float remaining) {
     case DroneState::Broken: _noRouteSeconds = stuckTimeout; return; // it is taken home
     default: break;
     }
-    for (const Ref<Bucket>& bucket : {_target, _carried}) // the others wait too
+    for (const Ref<Bucket>& bucket : {_target, _carried}) // these wait too
         if (bucket) _memory.Shelve(*bucket, unreachableRetryDelay);
     AbortJob(fmt::format("no progress for {:.0f}s", stuckTimeout));
 }
@@ -103,11 +103,11 @@ Vector3 DeliveryDrone::Separation() const {
     }
     push *= separationPush;
     if (push.Length() > separationMax) push = push.Normalized() * separationMax;
-    FlightVolume* air = FlightVolume::Instance(); // rather into each other than into a wall or the egg
+    FlightVolume* air = FlightVolume::Instance(); // better into each other than into a wall or the egg
     return air && !air->IsFree(transform.Position() + push) ? Vector3() : push;
 }
 
-// Where it looks
+// Where it faces
 
 void DeliveryDrone::TurnTo(float yaw) {
     float own = transform.EulerAngles().y;

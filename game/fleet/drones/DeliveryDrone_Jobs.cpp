@@ -9,7 +9,7 @@
 #include "game/pickups/RobotCargo.h"
 #include "game/tools/Bucket.h"
 
-// A collector that waits comes before any bucket.
+// A waiting collector comes before any bucket.
 bool DeliveryDrone::TryTakeJob() {
     if (TryTakeLiftJob()) return true;
     Bucket* bucket = HasRoomAtMachine() ? FindFullBucket() : nullptr;
@@ -63,7 +63,7 @@ static bool IsNearDropPoint(Vector3 place, float radius) {
     });
 }
 
-// Beside what stands there and what others bring.
+// Besides the buckets that are there and those that other drones are bringing
 bool DeliveryDrone::HasRoomAtMachine() const {
     size_t places = 0;
     for (const DepositDropPoint* point : DepositDropPoint::All()) places += point->FreePlaces().size();
@@ -122,7 +122,7 @@ int DeliveryDrone::LoadAt(const DepositDropPoint& point) const {
     return int(std::ranges::count_if(Bucket::All(), isThere) + std::ranges::count_if(All(), isComing));
 }
 
-// The one with the fewest buckets, then a free one, then the nearest.
+// Prefers the one with the fewest buckets, then a free one, then the nearest.
 DepositDropPoint* DeliveryDrone::PickDropPoint() const {
     auto rank = [this](const DepositDropPoint* point) {
         return std::tuple(LoadAt(*point), !IsDropPointFree(*point),
@@ -149,7 +149,7 @@ void DeliveryDrone::ReleaseDropPoint() {
     if (point && point->owner == this) point->owner = nullptr;
 }
 
-// Each has a place of its own on a ring above the one it waits for.
+// Each drone has its own place on a ring above the drop point it is waiting for.
 Vector3 DeliveryDrone::HoldingPoint() const {
     FlightVolume* air = FlightVolume::Instance();
     for (int i = 0; _dropPoint && i < 8; ++i) {

@@ -1,4 +1,5 @@
-// The drone with a collector: it fetches the robot where it waits, holds it over its work, and sets it down again.
+// The drone with a collector: it picks the robot up where it is waiting, holds it over its work, and sets it down
+// again.
 #include "engine/base/Log.h"
 #include "engine/navigation/Navigation.h"
 #include "engine/objects/GameObject.h"
@@ -7,7 +8,7 @@
 #include "game/fleet/robots/CollectorBot.h"
 #include "game/pickups/RobotCargo.h"
 
-// From above it goes straight down, while the collector keeps still.
+// It descends from straight above, while the collector keeps still.
 void DeliveryDrone::FlyToCollector() {
     if (!_liftTarget || !_liftTarget->WantsLift()) return AbortLift("collector no longer needs a lift");
     Vector3 hook = _liftTarget->transform.Position() + LiftOffset();

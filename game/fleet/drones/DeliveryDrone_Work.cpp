@@ -53,7 +53,7 @@ void DeliveryDrone::AbortJob(std::string_view reason) {
     SetState(DroneState::ToHome);
 }
 
-// A bucket, from where it stands to the machine
+// A bucket, from pickup to the machine
 
 bool DeliveryDrone::IsGone(const Bucket& bucket) const {
     return !bucket.IsFree() || RobotCargo::IsClaimedByOther(bucket, *this);
@@ -117,7 +117,7 @@ void DeliveryDrone::FlyToDeposit() {
     if (!Fly(place)) return;
     _holdPoint = place;
     SetState(DroneState::Releasing);
-    _stepTimer = gripperDuration; // until the bucket hangs still
+    _stepTimer = gripperDuration; // until the bucket stops swinging
 }
 
 void DeliveryDrone::Release() {

@@ -1,5 +1,5 @@
-// Where drones let buckets fall, into a machine below. One drone at a time reserves it; the others wait.
-// While nobody has signed in there, buckets stand side by side, and no more come than have room.
+// Where drones drop buckets into a machine below. One drone at a time reserves it; the others wait. While nobody has
+// signed in there, buckets stand side by side, and drones bring no more than there is room for.
 #pragma once
 
 #include "engine/math/Vector.h"
@@ -15,7 +15,7 @@ class DepositDropPoint : public Component {
 public:
     static const std::vector<DepositDropPoint*>& All(); // in the order in which they were enabled
 
-    std::vector<Vector3> FreePlaces() const; // to let go above
+    std::vector<Vector3> FreePlaces() const; // to drop a bucket above
 
     // On the server
     Ref<DeliveryDrone> owner;
@@ -26,5 +26,5 @@ protected:
     void OnDisable() override;
 
 private:
-    std::vector<Vector3> places{{}}; // seen from it
+    std::vector<Vector3> places{{}}; // in its own space
 };

@@ -29,7 +29,7 @@ void DroneBody::Awake() {
     _grippers = PartsOf(grippers);
     _bodyRest = bodyPivot->transform.LocalPosition();
     _hookLength = hookAtRest;
-    _drone->Recalled.Add(this, [this] { _hasSeen = false; }); // it did not fly there
+    _drone->Recalled.Add(this, [this] { _hasSeen = false; }); // it didn't fly there
 }
 
 void DroneBody::LateUpdate() {
@@ -63,7 +63,7 @@ void DroneBody::SpinRotors(float speed) {
     _rpm = isDead ? 0 : MoveTowards(_rpm, wanted, propellerSpool * Time::Delta());
     if (motorLoop) motorLoop->Drive(_rpm / propellerMaxRpm, _drone->IsPurchased() && !isDead);
     if (isDead) Sputter();
-    for (size_t i = 0; i < _propellers.size(); ++i) { // neighbours turn against each other
+    for (size_t i = 0; i < _propellers.size(); ++i) { // neighbours spin in opposite directions
         Part& rotor = _propellers[i];
         if (!isDead) rotor.rpm = i % 2 ? -_rpm : _rpm;
         rotor.angle = Repeat(rotor.angle + rotor.rpm * 6 * Time::Delta(), 360);

@@ -1,5 +1,5 @@
-// How a drone looks in flight, on every peer, by what is seen of it: it tilts, bobs, spins its rotors, lets down its
-// hook for a load, and opens and shuts the jaws on it.
+// How a drone looks in flight, which every peer derives from its movement: it tilts, bobs, spins its rotors, lowers its
+// hook for a load, and opens and closes the jaws on it.
 #pragma once
 
 #include "engine/math/Quaternion.h"
@@ -33,9 +33,9 @@ private:
 
     Ref<BotMotorLoop> motorLoop;
     Ref<Animator> animator;
-    Ref<GameObject> bodyPivot, hook, cable; // the cable is 1 m long, and is stretched
+    Ref<GameObject> bodyPivot, hook, cable; // the cable is 1 m long, and gets stretched
     std::vector<Ref<GameObject>> propellers, grippers;
-    float propellerHoverRpm = 700, propellerMaxRpm = 1500, propellerSpool = 1200; // the last one a second
+    float propellerHoverRpm = 700, propellerMaxRpm = 1500, propellerSpool = 1200; // the last one per second
     Vector2 brokenRpmRange{-140, 240}, brokenGlitchInterval{0.08f, 0.55f};
     float brokenDeadRotorChance = 0.35f;
     float maxBankAngle = 25, maxPitchAngle = 12, tiltSmoothing = 0.18f;

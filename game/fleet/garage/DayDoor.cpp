@@ -16,7 +16,7 @@ void DayDoor::Awake() {
         if ((which == BreakManager::DayDoor::Lobby) != isLobby) return;
         if (open) return _door->ServerOpen();
         if (isLobby) _door->ServerClearVehiclesFromDoorway();
-        if (_door->ServerClose() && isLobby) Report(); // the morning asks before it moves
+        if (_door->ServerClose() && isLobby) Report(); // the morning checks before it moves
     });
     if (!isLobby) return;
     _door->OnOpened.Add(this, [this] { Report(); });

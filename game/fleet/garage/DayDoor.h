@@ -1,5 +1,4 @@
-// Lets the day open and close the shutter on its object: the lobby's, whose opening begins the work, or the break
-// room's.
+// Lets the day open and close the shutter on its object: the lobby's, whose opening starts work, or the break room's.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -10,13 +9,13 @@ class DayDoor : public Component {
     COMPONENT(DayDoor, Component);
 
 public:
-    bool isLobby = false; // else the break room's
+    bool isLobby = false; // otherwise the break room's
 
 protected:
     void Awake() override;
 
 private:
-    void Report() const; // how the lobby's stands
+    void Report() const; // whether the lobby's is open
 
     Ref<GarageDoor> _door;
 };

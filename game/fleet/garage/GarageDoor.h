@@ -1,4 +1,4 @@
-// A shutter: one panel that slides up. It waits for players and for carts in its doorway.
+// A shutter: one panel that slides up. It waits for players and carts in its doorway.
 #pragma once
 
 #include "engine/math/Curve.h"
@@ -9,8 +9,8 @@ class GarageDoor : public MovingDoor {
     COMPONENT(GarageDoor, MovingDoor);
 
 public:
-    float TravelSeconds() const { return Max(_openDelay, 0) + Max(_openDuration, 0); } // of an opening
-    void ServerClearVehiclesFromDoorway();                                             // parked carts go home
+    float TravelSeconds() const { return Max(_openDelay, 0) + Max(_openDuration, 0); } // for opening
+    void ServerClearVehiclesFromDoorway();                                             // sends parked carts home
 
 protected:
     void Awake() override;
@@ -22,14 +22,14 @@ private:
     void RpcSlide(bool open);
     Vector3 Pose(bool open) const;
 
-    // Set in the scene.
+    // Set in the scene
     Ref<GameObject> _panel;
     float _slideDistance = 2;
     float _openDuration = 0.8f, _closeDuration = 0.6f;
-    Curve _openCurve, _closeCurve; // without keys it gains speed all the way
+    Curve _openCurve, _closeCurve; // without keys, it accelerates all the way
     float _openDelay = 0;          // before the panel moves, either way
     Sound _openSound, _closeSound;
-    Ref<GameObject> _soundEmitter; // none: the panel
+    Ref<GameObject> _soundEmitter; // if null, the panel
 
     Vector3 _closedPos;
 };

@@ -206,7 +206,7 @@ void GarageTerminal::ServerUnregisterBot(IFleetBot& bot) {
     if (_bot == &bot) _bot = nullptr;
 }
 
-// Worlds that begin, and those that go on
+// New and loaded worlds
 
 void GarageTerminal::OnServerStart() {
     DailyTaskManager::ServerOnDoors().Add(this, [this] {
@@ -224,7 +224,7 @@ bool GarageTerminal::IsOpenAnyway() const {
 
 void GarageTerminal::LoadSaveData(const GarageTerminalSaveData& data) {
     SERVER_ONLY();
-    ServerCancelHold(); // nobody pays for what was begun in the old world
+    ServerCancelHold(); // nobody pays for a purchase begun in the old world
     _insertSpent = false;
     _unlocked = data.unlocked || IsOpenAnyway();
     if (_unlocked) return ApplyUnlock();

@@ -1,8 +1,8 @@
-// Sells what stands behind a shutter: a player leaves the badge in the reader, a bar fills, the money goes, the
-// doors open. A pulled badge ends it. Terminals that a work order opens sell nothing.
+// Sells what is behind a shutter: a player leaves a badge in the reader, a bar fills, the money is charged, and the
+// doors open. Pulling the badge cancels it. Terminals that a work order opens sell nothing.
 //
-// On robots' pads the badge calls a robot that has been bought home; at carts' bays the terminal goes on to sell
-// upgrades: GarageTerminalPlugins.h.
+// On robots' pads, the badge calls home a robot that has been bought; at carts' bays, the terminal goes on to sell
+// upgrades: see GarageTerminalPlugins.h.
 //
 //     GarageTerminal.cpp            what the server decides
 //     GarageTerminal_Display.cpp    what each peer shows
@@ -38,13 +38,13 @@ public:
     bool IsUnlocked() const { return _unlocked; }
     bool IsWorkOrderGated() const;
     Event<> OnUnlocked;                 // on every peer
-    static Event<>& AnyUnlockChanged(); // prices may depend on what was bought elsewhere
+    static Event<>& AnyUnlockChanged(); // prices can depend on what was bought elsewhere
     void RefreshDisplay();
 
-    // On the server.
-    void ServerForceUnlock(); // for nothing
+    // On the server
+    void ServerForceUnlock(); // free of charge
     void ServerSetTempMessage(std::string key) { _tempMessage = std::move(key); }
-    void ServerRegisterBot(IFleetBot& bot); // that was bought here
+    void ServerRegisterBot(IFleetBot& bot); // one that was bought here
     void ServerUnregisterBot(IFleetBot& bot);
     GarageTerminalSaveData GetSaveData() const { return {_terminalId, _unlocked}; }
     void LoadSaveData(const GarageTerminalSaveData& data);
@@ -53,12 +53,12 @@ protected:
     void OnEnable() override;
     void OnDisable() override;
     void OnServerStart() override;
-    void OnServerReload() override {} // LoadSaveData ends what was begun
+    void OnServerReload() override {} // LoadSaveData cancels any purchase
     void OnClientStart() override;
 
 private:
     int UnlockCost() const;
-    bool IsOpenAnyway() const; // it costs nothing, or a work order has opened it
+    bool IsOpenAnyway() const; // it is free, or a work order has opened it
     int CurrentPrice() const;
     bool HasUpgradeLeft() const;
     PlayerController* Buyer() const;
@@ -68,9 +68,9 @@ private:
     void ServerRecallBot();
     void ServerBeginHold();
     void ServerCancelHold();
-    bool ServerCanUpgrade(); // shows why not
+    bool ServerCanUpgrade(); // if false, it shows why
     bool ServerCanAfford() const;
-    void ServerAskAgain(); // the buyer may have got the money meanwhile
+    void ServerAskAgain(); // the buyer may have the money by now
     void ServerRefuse(const std::string& key);
     Routine Hold();
     void ServerTryUnlock();
@@ -79,7 +79,7 @@ private:
     void ServerSellUpgrade(const PlayerController& buyer, int price);
     void ApplyUnlock();
 
-    // What is seen and heard
+    // What players see and hear
     void OnUnlockedChanged();
     std::string StatusText() const;
     std::string PriceText() const;
@@ -91,7 +91,7 @@ private:
     void FadeHum();
     void BendHum(float pitch, float seconds);
 
-    // Set in the scene.
+    // Set in the scene
     std::string _terminalId;
     std::vector<Ref<Door>> _doors;
     Ref<BadgeReader> _badgeReader;
@@ -99,22 +99,22 @@ private:
     std::string _lockedKey = "Garage_Access_Locked", _unlockedKey = "Garage_Access_Unlocked",
                 _insufficientFundsKey = "Garage_Insufficient_Funds",
                 _workOrderLockedKey = "Garage_Access_WorkOrder", _botRecalledKey = "Garage_Bot_Recalled";
-    std::string _nameKey = "Sign_Garage"; // of what it sells, for the buyer's account
-    int _cost = 1000;                     // cents, unless someone else knows the price
+    std::string _nameKey = "Sign_Garage"; // the name of what it sells, for the buyer's account
+    int _cost = 1000;                     // cents, unless a plugin sets the price
     Ref<IUnlockPriceProvider> _priceProvider;
     Ref<ITerminalUpgrade> _upgrade;
     float _unlockHoldDuration = 2;
     Ref<UiImage> _fillBar;
     float _fillResetDuration = 0.2f;
     Sound _chargeLoop;
-    Vector2 _chargePitch{0.7f, 1.4f}; // at the hold's beginning and end
+    Vector2 _chargePitch{0.7f, 1.4f}; // at the start and end of the hold
     Ref<GameObject> _chargeSource;
 
     Sync<bool> _unlocked{this, &GarageTerminal::OnUnlockedChanged};
     Sync<std::string> _tempMessage{this, &GarageTerminal::RefreshDisplay}; // the key of a text
 
     RoutineHandle _hold;
-    bool _insertSpent = false; // this badge has bought or called something: it must come out first
+    bool _insertSpent = false; // this badge has already bought or called something, and must come out first
     Ref<IFleetBot> _bot;
     SoundHandle _charge;
     float _chargePitchNow = 1;

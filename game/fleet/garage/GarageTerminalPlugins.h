@@ -13,11 +13,11 @@ public:
     virtual int GetUnlockCost(const GarageTerminal& terminal) const = 0; // cents
 };
 
-// Keeps selling after the unlock. All but the first three run on the server.
+// Continues selling after the unlock. All but the first three run on the server.
 class ITerminalUpgrade {
 public:
     virtual ~ITerminalUpgrade() = default;
-    virtual int UpgradeCost() const = 0; // cents of the next one; below 0: none is left
+    virtual int UpgradeCost() const = 0; // cents for the next one; negative if none is left
     virtual std::string UpgradeReasonKey() const = 0;
     virtual std::string StatusText(bool unlocked) const = 0; // in the player's language
     virtual bool ServerCanUpgrade(std::string& refusalKey) = 0;

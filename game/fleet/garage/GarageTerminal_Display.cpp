@@ -78,7 +78,7 @@ void GarageTerminal::RpcBeginFill(float duration) {
 
 void GarageTerminal::RpcCancelFill() {
     FadeHum();
-    bool isSoldOut = _unlocked && !HasUpgradeLeft(); // in a world that was loaded meanwhile
+    bool isSoldOut = _unlocked && !HasUpgradeLeft(); // in a world that has just been loaded
     MoveBar(isSoldOut ? 1 : 0, _fillResetDuration);
 }
 

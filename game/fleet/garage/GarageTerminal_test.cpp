@@ -12,7 +12,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("a badge that stays in buys the depot, one that is pulled doesn't") {
+TEST_CASE("a badge left in the reader buys the depot, one that is pulled doesn't") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     auto terminalOf = [](PlayingMember& member) -> GarageTerminal& {
@@ -59,7 +59,7 @@ TEST_CASE("a badge that stays in buys the depot, one that is pulled doesn't") {
     crew.Run(3);
     CHECK(shown("Status") == "Not enough money");
 
-    std::string entry; // of the buyer's account
+    std::string entry; // in the buyer's account
     guest.Do([&] {
         FinanceManager::OnTransaction().AddStatic(&entry, [&](int, const std::string& reason, bool) {
             entry = LocalizedSyncedString::Localize(reason);
@@ -82,7 +82,7 @@ TEST_CASE("a badge that stays in buys the depot, one that is pulled doesn't") {
     CHECK_FALSE(isOpen());
     CHECK(shown("Cost") == "$10.00");
 
-    // It also ends a purchase that was begun before.
+    // That also cancels a purchase in progress.
     badge(false);
     host.Do([&] { FinanceManager::Credit(guest.Player()->steamId, 2000, "", "Reason_Deposit_Payout"); });
     crew.Run(1);

@@ -48,7 +48,7 @@ void BotBattery::Update() {
         Charge();
 }
 
-// A night may end in work at once, when somebody was up before the others.
+// The night can turn straight into work, if somebody was up before the others.
 bool BotBattery::IsNewDay() {
     using enum BreakManager::State;
     BreakManager::State now = BreakManager::Phase(), before = std::exchange(_lastPhase, now);
@@ -60,7 +60,7 @@ void BotBattery::Drain() {
     SetCharge(_charge - Time::Delta() / Max(seconds, 0.01f));
     if (_charge > 0) return;
     _recovering = true;
-    PlayerController::ServerShowTipToAll("Tip_RobotFlat"); // they only see it stay away
+    PlayerController::ServerShowTipToAll("Tip_RobotFlat"); // otherwise they would only see it stay away
 }
 
 void BotBattery::Charge() {
@@ -76,7 +76,7 @@ void BotBattery::SetCharge(float charge) {
 
 void BotBattery::ServerTopUpAfterRevive() { SetCharge(Max(_charge, minChargeAfterRevive)); }
 
-// What it tells
+// What it reports
 
 ItemAttribute BotBattery::ChargeMeter() const {
     return ItemAttribute::Meter("Attr_Charge", _charge01, LocalizedFormat::Percent(Round(_charge01 * 100)));

@@ -1,7 +1,7 @@
-// A robot's charge, which decides whether it may work at all. It drains while the robot works and fills on its
-// pad; one that ran flat charges to full before it works again. Outside of working hours robots stay at home.
+// A robot's charge, which decides whether it can work at all. It drains while the robot works and fills on its pad; a
+// robot that ran flat charges to full before it works again. Outside working hours, robots stay at home.
 //
-// The server keeps it. Robots ask MayWork; when that ends, the battery sends them home.
+// The server keeps it. Robots ask MayWork; once that is false, the battery sends them home.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
@@ -23,8 +23,8 @@ public:
     bool OffShift() const { return !PhaseAllowsWork(); }
     bool MayWork() const;
     ItemAttribute ChargeMeter() const;
-    static const char* PhaseKey(const BotBattery* battery); // the text of a robot that charges
-    void ServerTopUpAfterRevive();                          // so that a repaired robot gets somewhere
+    static const char* PhaseKey(const BotBattery* battery); // the text for a robot that is charging
+    void ServerTopUpAfterRevive();                          // so that a repaired robot gets some way
 
 protected:
     void Awake() override;
@@ -39,11 +39,11 @@ private:
 
     float workSeconds = 240, chargeSeconds = 120; // from full to flat and back, at level 1
     BotLevelCurve durationScale{1, 2.8f}, chargeTimeScale{1, 0.45f};
-    int worksThroughBreakFromLevel = 10; // below 1: never
+    int worksThroughBreakFromLevel = 10; // below 1, never
     float minChargeAfterRevive = 0.25f;
 
-    Sync<float> _charge01{this, 1}; // to a percent
-    Sync<bool> _recovering{this};   // it ran flat, and is not full yet
+    Sync<float> _charge01{this, 1}; // to the nearest percent
+    Sync<bool> _recovering{this};   // it ran flat, and isn't full yet
 
     Ref<IFleetBot> _bot;
     Ref<BotLevel> _level;

@@ -36,7 +36,7 @@ void BotBreakdown::OnDestroy() {
     OnClientStop();
 }
 
-// How worn robots are isn't saved: in a loaded world they are as good as new.
+// Wear isn't saved: in a loaded world, robots are as good as new.
 void BotBreakdown::OnServerReload() {
     while (NeedsRepair()) ServerRepair(1);
 }
@@ -80,7 +80,7 @@ void BotBreakdown::ServerBreak() {
     SERVER_ONLY();
     if (_broken || BreakManager::IsChill()) return;
     _wear = ServiceLife();
-    if (BotExclusionZone::Contains(transform.Position())) return; // it drags itself on: people must get past
+    if (BotExclusionZone::Contains(transform.Position())) return; // it drags itself on, so that people can get past
     _broken = true;
     if (_bot) _bot->ServerAbandonJobAndHalt();
     LogInfo("[BotBreakdown] '{}' broke down", gameObject.name);
@@ -105,7 +105,7 @@ bool BotBreakdown::ServerRepair(float condition01) {
     SERVER_ONLY(false);
     if (condition01 <= 0 || !NeedsRepair()) return false;
     float left = Max(0, _wear - ServiceLife() * condition01);
-    float rest = Max(SoundBelow(), ServiceLife() * 0.0001f); // of it that counts as nothing
+    float rest = Max(SoundBelow(), ServiceLife() * 0.0001f); // what is left of it counts as nothing
     _wear = left <= rest ? 0 : left;
     if (_wear > 0) return false;
 

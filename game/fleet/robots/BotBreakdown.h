@@ -1,8 +1,9 @@
-// How worn a robot is. Work wears it, and at the end of its service life it breaks down, where people get past it,
-// sparks, and waits for a wrench. A repair gives it another life, of another length. On chill days nothing wears.
+// How worn a robot is. Work wears it down. At the end of its service life it breaks down, somewhere people can get past
+// it, sparks, and waits for a wrench. A repair gives it another service life, of a different length. On chill days
+// nothing wears.
 //
 //     BotBreakdown.cpp        on the server: wear, breaking, repair
-//     BotBreakdown_Shows.cpp  what is seen of it on each peer
+//     BotBreakdown_Shows.cpp  how it looks on each peer
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
@@ -32,8 +33,8 @@ public:
 
     // On the server. Amounts are shares of its service life.
     void ServerBreak();
-    bool ServerDamage(float condition01); // true when that broke it
-    bool ServerRepair(float condition01); // true when nothing is left to repair
+    bool ServerDamage(float condition01); // true if that broke it
+    bool ServerRepair(float condition01); // true if nothing is left to repair
 
     void PlayRepairEffect(Vector3 point, bool finished, float condition01); // on this peer
 
@@ -47,7 +48,7 @@ protected:
 
 private:
     float ServiceLife() const; // in seconds of work
-    float SoundBelow() const;  // less wear than this isn't worth a repair
+    float SoundBelow() const;  // below this much wear, a repair isn't worthwhile
     bool Wears() const;
     void Wear();
     void RollServiceLife();
@@ -60,14 +61,14 @@ private:
     void ShowPluses(float condition01);
 
     float serviceSeconds = 900;           // at level 1
-    Vector2 wearRateRange{0.6f, 1.5f};    // in seconds of wear for each one of work
-    float wearRollSeconds = 8;            // between two rates
-    float joltChance = 0.05f;             // that something in it gives way then,
-    Vector2 joltCondition{0.02f, 0.07f};  // which costs so much
+    Vector2 wearRateRange{0.6f, 1.5f};    // seconds of wear for each second of work
+    float wearRollSeconds = 8;            // between rate changes
+    float joltChance = 0.05f;             // that something in it gives way at each change,
+    Vector2 joltCondition{0.02f, 0.07f};  // which costs this much condition
     Vector2 serviceLifeRange{0.6f, 1.4f}; // factors
     BotLevelCurve reliabilityScale{1, 4};
-    Ref<ParticleSystem> faultEffect;               // as long as it is broken
-    std::vector<Ref<ParticleSystem>> faultEffects; // the same; each also makes a single spark
+    Ref<ParticleSystem> faultEffect;               // while it is broken
+    std::vector<Ref<ParticleSystem>> faultEffects; // the same; each also emits a single spark
     Vector2 sparkInterval{1.5f, 4};
     Ref<ParticleSystem> repairHitEffect, repairHitPluses, repairDoneEffect;
     Vector2Int repairHitPlusCount{1, 4}; // for a worn robot, and for a sound one

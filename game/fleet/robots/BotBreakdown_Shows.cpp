@@ -1,4 +1,4 @@
-// What each peer sees of a robot's wear: smoke, sparks, a mark on the screen, and what a wrench does.
+// How a robot's wear looks on each peer: smoke, sparks, a mark on the screen, and the effect of a wrench.
 #include "engine/effects/ParticleSystem.h"
 #include "engine/math/Random.h"
 #include "engine/objects/GameObject.h"
@@ -67,7 +67,7 @@ void BotBreakdown::PlayRepairEffect(Vector3 point, bool finished, float conditio
     if (finished && repairDoneEffect) repairDoneEffect->Play();
 }
 
-// More and more of them, and brighter. They face whoever looks.
+// The sounder the robot, the more there are, and the brighter. They face the viewer.
 void BotBreakdown::ShowPluses(float condition01) {
     const Camera* eye = Camera::Viewer();
     Random& random = Peer::Current().GetRandom();

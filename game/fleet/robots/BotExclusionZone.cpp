@@ -5,7 +5,7 @@
 
 COMPONENT_CLASS(BotExclusionZone) { FIELDS(radius, height); }
 
-static PeerLocal<std::vector<BotExclusionZone*>> s_all; // that are enabled
+static PeerLocal<std::vector<BotExclusionZone*>> s_all; // the enabled ones
 
 void BotExclusionZone::OnEnable() { s_all->push_back(this); }
 void BotExclusionZone::OnDisable() { std::erase(*s_all, this); }

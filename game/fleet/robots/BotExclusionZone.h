@@ -1,4 +1,4 @@
-// Ground where robots neither work nor stroll nor break down: an upright cylinder round its object.
+// Ground where robots don't work, stroll or break down: an upright cylinder around its object.
 #pragma once
 
 #include "engine/math/Vector.h"
@@ -8,7 +8,7 @@ class BotExclusionZone : public Component {
     COMPONENT(BotExclusionZone, Component);
 
 public:
-    static bool Contains(Vector3 worldPos); // any of them
+    static bool Contains(Vector3 worldPos); // in any of them
     bool ContainsPoint(Vector3 worldPos) const;
 
     float radius = 3, height = 2;

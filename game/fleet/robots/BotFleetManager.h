@@ -1,4 +1,4 @@
-// The pads in the garage that sell robots. Each robot that the crew has makes the next one of its kind dearer.
+// The pads in the garage that sell robots. Each robot the crew owns makes the next one of its kind more expensive.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -19,13 +19,13 @@ public:
     };
 
     static BotFleetManager* Instance();
-    static std::optional<BotType> TryGetBotType(const GarageTerminal& terminal); // none: it sells no robot
+    static std::optional<BotType> TryGetBotType(const GarageTerminal& terminal); // empty if it sells no robot
 
     int GetUnlockCost(const GarageTerminal& terminal) const override;
     const std::vector<int>& PricesFor(BotType type) const;
     int OwnedCount(BotType type) const;
     int PadCount(BotType type) const;
-    int UnboughtCount(const std::function<bool(BotType)>& accepts) const; // that are for sale
+    int UnboughtCount(const std::function<bool(BotType)>& accepts) const; // those for sale
 
 protected:
     void Awake() override;
@@ -34,7 +34,7 @@ private:
     const Pad* PadOf(const GarageTerminal& terminal) const;
 
     std::vector<Pad> pads;
-    // In cents: of the first, the second, and so on. The last one holds for all further ones.
+    // In cents, for the first, the second, and so on. The last price applies to all further ones.
     std::vector<int> collectorPrices{250000, 450000, 800000, 1400000};
     std::vector<int> dronePrices{400000, 700000, 1200000, 2000000};
 };

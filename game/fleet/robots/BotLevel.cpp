@@ -63,7 +63,7 @@ bool BotLevel::AcceptsLevelUpItem(const HeldItem* item) const {
 
 void BotLevel::RequestLevelUp(HeldItem& item) { Send<&BotLevel::CmdLevelUp>(&item); }
 
-// No client owns a robot: whoever holds the crystal may give it.
+// No client owns a robot, so whoever is holding the crystal can give it.
 void BotLevel::CmdLevelUp(Connection& sender, Ref<HeldItem> crystal) {
     if (!AcceptsLevelUpItem(crystal.Get()) || !crystal->holder) return;
     const auto* player = crystal->holder->gameObject.GetInParents<NetworkIdentity>();

@@ -1,9 +1,9 @@
-// What a robot has learnt. Crystals teach it: the player who holds one gives it to the robot. Battery, wear and
-// speed follow from the level by their curves:
+// What a robot has learnt. Crystals teach it: a player holding one gives it to the robot. Battery, wear and speed
+// depend on the level through their curves:
 //
 //     float seconds = chargeSeconds * BotLevel::SampleOn(_level, chargeTimeScale);
 //
-// Saves know it by the terminal that sells the robot.
+// Saves identify it by the terminal that sells the robot.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
@@ -31,7 +31,7 @@ public:
     Event<> LevelChanged; // on every peer
     std::string SaveId() const;
 
-    // For robots that may have none: these count as new.
+    // For robots that may have no level; those count as new.
     static int LevelOf(const BotLevel* level) { return level ? level->Level() : 1; }
     static float SampleOn(const BotLevel* level, const BotLevelCurve& curve);
     static std::string FormatName(const std::string& baseName, const BotLevel* level);
@@ -40,9 +40,9 @@ public:
     bool AcceptsLevelUpItem(const HeldItem* item) const;
     void RequestLevelUp(HeldItem& item);
 
-    // On the server.
+    // On the server
     void ServerSetLevel(int level);
-    static int ServerLevelsLeft(); // that the crew's robots can still learn; with none yet, those for sale
+    static int ServerLevelsLeft(); // for the crew's robots to learn; if there are none yet, for those on sale
 
 protected:
     void Awake() override;

@@ -6,8 +6,8 @@
 
 struct BotLevelCurve {
     float atLevel1 = 1, atMaxLevel = 1;
-    Curve shape = {}; // of the way from the one to the other, both from 0 to 1; without keys it is straight
+    Curve shape = {}; // how it grows from one to the other, both scaled from 0 to 1; without keys, in a straight line
 
-    float Evaluate(float share) const; // of the way to the highest level
+    float Evaluate(float share) const; // `share`: of the way to the highest level
     RECORD(BotLevelCurve);
 };

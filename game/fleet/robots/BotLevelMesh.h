@@ -1,4 +1,4 @@
-// Shows on a robot's body what it has learnt.
+// Shows what a robot has learnt on its body.
 #pragma once
 
 #include "engine/objects/Component.h"

@@ -1,4 +1,4 @@
-// What saved worlds keep of the robots: what each has learnt. A robot that is not in the save is new.
+// What saved worlds keep of the robots: what each has learnt. A robot that isn't in the save is new.
 #include "engine/base/Log.h"
 #include "game/fleet/robots/BotLevel.h"
 #include "game/save/SavePart.h"

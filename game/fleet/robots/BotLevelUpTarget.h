@@ -1,4 +1,4 @@
-// Where a robot takes what it learns from.
+// Where a robot takes the crystals it learns from
 #pragma once
 
 #include "game/player/Interactable.h"

@@ -10,7 +10,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("a robot learns from the crystal that a player hands it, and saved worlds know") {
+TEST_CASE("a robot learns from a crystal that a player hands it, and saved worlds remember") {
     RobotCrew at;
     auto& level = at.Find<BotLevel>(at.host, "collector-1");
     auto& seen = at.Find<BotLevel>(at.guest, "collector-1");
@@ -50,14 +50,14 @@ TEST_CASE("a robot learns from the crystal that a player hands it, and saved wor
             R"({"bots": [{"terminalId": "pad_collector_1", "level": 99}, {"terminalId": "gone", "level": 2}]})");
         level.StartRoutine(save.Restore(&json, {}));
         CHECK(level.Level() == level.MaxLevel());
-        CHECK(other.Level() == 1); // it is in no save
+        CHECK(other.Level() == 1); // it isn't in any save
     });
     for (auto [value, text] : {std::pair(0, "0"), {4, "IV"}, {9, "IX"}, {10, "X"}})
         CHECK(BotLevel::ToRoman(value) == text);
 }
 
-TEST_CASE("a robot that has learnt all it can hurries to its work") {
-    auto farthest = [](int level) { // that it gets in a second
+TEST_CASE("a robot that has learnt everything hurries to its work") {
+    auto farthest = [](int level) { // how far it gets in a second
         RobotCrew at;
         at.Own("pad_collector_1");
         auto& robot = at.Find<BotLevel>(at.host, "collector-1");

@@ -1,4 +1,4 @@
-// How a robot sounds when it gets to work, when it stops, and while it is broken. It follows the robot's eye.
+// The sounds of a robot that starts work, stops, or is broken. They follow the robot's eye.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -20,7 +20,7 @@ private:
 
     Ref<RobotStatusLight> statusLight;
     Sound powerUp, powerDown, brokenLoop;
-    float settleSeconds = 1;       // of silence, while the peer learns how the robot is
+    float settleSeconds = 1;       // of silence, while the peer learns the robot's state
     float audibleRangePadding = 5; // beyond the loop's own range
 
     SoundHandle _fault;

@@ -1,4 +1,4 @@
-// Draws a thing that a robot has taken onto the point where the robot carries it, and holds it there.
+// Eases an item that a robot has taken to the point where the robot carries it, and holds it there.
 #pragma once
 
 #include "engine/math/Quaternion.h"

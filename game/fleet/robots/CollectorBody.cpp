@@ -17,7 +17,7 @@ void CollectorBody::Awake() {
     _bodyRest = bodyPivot->transform.LocalRotation();
     _leftRest = leftWheel->transform.LocalRotation();
     _rightRest = rightWheel->transform.LocalRotation();
-    _robot->Recalled.Add(this, [this] { _hasSeen = false; }); // it did not drive there
+    _robot->Recalled.Add(this, [this] { _hasSeen = false; }); // it didn't drive there
 }
 
 void CollectorBody::LateUpdate() {
@@ -42,7 +42,7 @@ void CollectorBody::LateUpdate() {
     animator->SetBool("Broken", _robot->IsBroken());
 }
 
-// In a curve to the right the left wheel is the outer one.
+// In a curve to the right, the left wheel is the outer one.
 void CollectorBody::SpinWheels(float speed, float turnRate) {
     float degrees = 360 * Time::Delta() / (2 * Pi * wheelRadius);
     _wheelAngleL = Repeat(_wheelAngleL + (speed + TurnSpeed(turnRate)) * degrees, 360);
@@ -65,7 +65,7 @@ void CollectorBody::LeanBody(float acceleration, float turnRate) {
         Quaternion::Euler(_lean.value + wobble.x, 0, _roll.value + wobble.y) * _bodyRest);
 }
 
-// In steps that are short enough for a stiff spring.
+// In steps short enough for a stiff spring
 void CollectorBody::Spring::Follow(float target, float stiffness, float damping, float seconds) {
     int steps = Clamp(CeilToInt(seconds * 120), 1, 64);
     float step = seconds / float(steps);

@@ -1,5 +1,5 @@
-// How a collector moves, on every peer, by what is seen of it: wheels turn as far as they roll, the body leans into
-// its drive and wobbles while it is awake, the motor sounds.
+// How a collector moves, which every peer derives from what it sees: wheels turn as far as they roll, the body leans
+// into its drive and wobbles while it is awake, the motor sounds.
 #pragma once
 
 #include "engine/math/Quaternion.h"
@@ -27,15 +27,15 @@ private:
     void LeanBody(float acceleration, float turnRate);
     Vector2 Wobble(); // pitch and roll
     void DriveMotor(float speed, float turnRate);
-    float TurnSpeed(float turnRate) const { return turnRate * DegToRad * wheelHalfTrack; } // of a wheel, m/s
+    float TurnSpeed(float turnRate) const { return turnRate * DegToRad * wheelHalfTrack; } // a wheel's, m/s
 
     Ref<BotMotorLoop> motorLoop;
     Ref<GameObject> bodyPivot, leftWheel, rightWheel;
     Ref<Animator> animator;
     float wheelRadius = 0.22f, wheelHalfTrack = 0.25f;
     Vector3 wheelSpinAxis{1, 0, 0};
-    bool invertRightWheel = false;                                     // when its axis points the other way
-    float leanPerAcceleration = 14, leanPerSpeed = 7, rollPerTurn = 8; // degrees, at the most it can do
+    bool invertRightWheel = false;                                     // if its axis points the other way
+    float leanPerAcceleration = 14, leanPerSpeed = 7, rollPerTurn = 8; // degrees, at full acceleration, speed and turn
     float leanStiffness = 90, leanDamping = 11;
     float wobbleAmount = 1.1f, wobbleFrequency = 1.2f, wobbleMovingBoost = 2.5f;
     float sleepFade = 0.7f; // seconds

@@ -34,7 +34,7 @@ bool CollectorBot::IsCarrying(uint32_t bucketNetId) {
            });
 }
 
-// Its life
+// Life cycle
 
 void CollectorBot::Awake() {
     Super::Awake();
@@ -45,7 +45,7 @@ void CollectorBot::Awake() {
 
 void CollectorBot::OnDestroy() { std::erase(*s_onThisPeer, this); }
 
-// A robot begins on its pad, asleep.
+// A robot starts on its pad, asleep.
 void CollectorBot::OnServerStart() {
     Super::OnServerStart();
     const Transform& dock = homeOverride ? homeOverride->transform : transform;
@@ -57,10 +57,10 @@ void CollectorBot::OnServerStart() {
                    2 * navSampleDistance);
     _home = home.value_or(_dockPoint);
 
-    _scanTimer = scanInterval * float(uint8_t(InstanceId())) / 256; // not all in the same frame
+    _scanTimer = scanInterval * float(uint8_t(InstanceId())) / 256; // so that they don't all search in the same frame
     _idleSince = Time::Now() - double(dockAfterIdle);
     _agent->SetEnabled(true);
-    _agent->Warp(transform.Position()); // it woke before the mesh was there
+    _agent->Warp(transform.Position()); // it woke up before the mesh was there
     _agent->updateRotation = false;
     _baseSpeed = _agent->speed;
     s_all->push_back(this);
@@ -96,7 +96,7 @@ void CollectorBot::LateUpdate() {
     if (IsServer()) HoldBucket();
 }
 
-// Who commands it
+// Commands
 
 bool CollectorBot::IsOperational() const {
     return IsPurchased() && _phase != BotState::Broken && !IsBroken();

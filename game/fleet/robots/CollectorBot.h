@@ -1,12 +1,12 @@
-// The crew's robot on the ground. It fetches a loose bucket, drives from piece to piece until the bucket is full,
-// sets it down for the drones or for whoever passes, and begins again. With nothing to do it strolls round the egg,
-// then goes to its pad and sleeps.
+// The crew's robot on the ground. It fetches a loose bucket, drives from piece to piece until the bucket is full, sets
+// it down for the drones or anyone who passes, and starts again. With nothing to do, it strolls around the egg, then
+// goes to its pad and sleeps.
 //
-// The server thinks and steers. Clients see its phase and its pose; CollectorBody shows them.
+// The server does the thinking and steering. Clients receive its phase and its pose; CollectorBody shows them.
 //
-//     CollectorBot.cpp         its life, and who commands it
+//     CollectorBot.cpp         its life cycle and commands
 //     CollectorBot_Work.cpp    what it does in each phase
-//     CollectorBot_Search.cpp  buckets and pieces that it can get to
+//     CollectorBot_Search.cpp  buckets and pieces within its reach
 //     CollectorBot_Bucket.cpp  taking, holding and setting down a bucket
 //     CollectorBot_Drive.cpp   steering, and the way home
 //     CollectorBot_Lift.cpp    waiting for a drone, and hanging under it
@@ -44,7 +44,7 @@ public:
 
     static const std::vector<CollectorBot*>& All(); // the server's
     static bool IsCarrying(uint32_t bucketNetId);   // any of them, on any peer
-    static void ServerShowWater(float surfaceY);    // they leave what lies below, and keep away from it
+    static void ServerShowWater(float surfaceY);    // they leave what is below it, and keep away from it
 
     // On every peer
     bool IsAsleep() const { return _asleep; }
@@ -52,14 +52,14 @@ public:
     bool HangsInTheAir() const { return _airlifted; }
     float TopSpeed() const { return _baseSpeed * SpeedFactor(); } // m/s
 
-    // For drones, on the server: pieces that it can't drive to are gathered from the air.
+    // For drones, on the server: pieces that it can't drive to are collected from the air.
     bool WantsLift() const { return _phase == BotState::AwaitingLift; }
     bool IsSettledForLift() const;
     bool AirliftDone() const;
     bool TryGetLiftTarget(Vector3& point) const;
     float CollectRange() const { return collectRange; }
-    bool ServerBeginAirlift();                                  // false: it stays
-    void ServerEndAirlift(Vector3 groundPoint, bool judgeLift); // judged: it counts when that brought nothing
+    bool ServerBeginAirlift();                                  // if false, it stays
+    void ServerEndAirlift(Vector3 groundPoint, bool judgeLift); // judgeLift: a fruitless lift is a stall
     void ServerAbortAirlift();                                  // it falls to the ground below
 
     bool IsOperational() const override;
@@ -108,7 +108,7 @@ private:
     bool IsInsideEgg(Vector3 position) const;
     static bool IsFlooded(Vector3 position);
     void LeaveWhatIsBeyondWater();
-    bool IsFreeFor(const Component& target) const; // nobody else's, and not shelved
+    bool IsFreeFor(const Component& target) const; // not somebody else's, and not shelved
     bool IsDrivable(const ResourcePickup& pickup) const;
     using Accepts = std::function<bool(const ResourcePickup&)>;
     ResourcePickup* FindPickup(std::optional<ResourceType> type, const Accepts& accepts) const;
@@ -158,7 +158,7 @@ private:
     float handoffDuration = 0.5f, bucketAttachDuration = 0.25f; // seconds
     float collectRange = 1.6f, collectReachVertical = 1.5f, collectInterval = 1.1f;
     float collectStandoff = 1, bucketStandoff = 0.9f, bucketGrabRange = 1.3f;
-    float playerHandsOffSeconds = 45; // a bucket that a player held is the player's for so long
+    float playerHandsOffSeconds = 45; // for this long, a bucket that a player held stays the player's
     std::vector<ResourceType> neverCollect{ResourceType::Dirt, ResourceType::Gravel, ResourceType::Stone};
     float eggClearance = 0.1f;
     float scanInterval = 0.7f;
@@ -173,22 +173,22 @@ private:
     float swerveRadius = 1.1f;
     float turnInPlaceAngle = 40, maxTurnRate = 200, turnAcceleration = 500; // degrees and seconds
     float turnResponse = 0.25f;                                             // seconds
-    Ref<GameObject> homeOverride; // the pad; none: where it stands at first
+    Ref<GameObject> homeOverride; // the pad; if null, where it starts
 
     Sync<BotState> _phase{this, BotState::Idle};
     Sync<uint32_t> _carriedBucketNetId{this};
     Sync<float> _baseSpeed{this, 3.5f};
     Sync<bool> _asleep{this};
-    Sync<bool> _lacksBucket{this}; // for what lies about
+    Sync<bool> _lacksBucket{this}; // for the pieces lying around
     Sync<bool> _airlifted{this, &CollectorBot::ApplyAirlifted};
 
     Ref<NavigationAgent> _agent;
     std::vector<Ref<Collider>> _colliders;
 
     // On the server
-    Vector3 _dockPoint; // in the pad's middle; its home is the nearest place on the mesh
+    Vector3 _dockPoint; // in the middle of the pad; its home is the nearest place on the mesh
     float _homeYaw = 0;
-    Ref<Bucket> _bucket, _pendingBucket; // that it carries, and that it goes for
+    Ref<Bucket> _bucket, _pendingBucket; // the one it carries, and the one it is going for
     Ref<ResourcePickup> _target;
     CarryBlend _bucketBlend;
     TargetMemory _memory;
@@ -199,7 +199,7 @@ private:
     float _yawRate = 0;                  // degrees a second
     std::optional<Vector3> _liftStaging; // where it waits for a drone
     double _liftWaitStarted = 0;
-    Ref<ResourcePickup> _liftPickup; // that it was lifted for
+    Ref<ResourcePickup> _liftPickup; // the piece it was lifted for
     int _liftStartUnits = 0;
 };
 ENUM(CollectorBot::BotState);

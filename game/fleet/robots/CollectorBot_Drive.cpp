@@ -1,5 +1,5 @@
-// How the robot gets about. The agent finds the way and moves it; the robot turns itself, and slows down while it
-// looks elsewhere. Who finds no way home is taken there.
+// How the robot gets about. The agent finds the way and moves it; the robot turns by itself, and slows down while it
+// faces elsewhere. A robot that finds no way home is taken there.
 #include "engine/base/Log.h"
 #include "engine/navigation/NavigationAgent.h"
 #include "engine/net/NetworkServer.h"
@@ -56,12 +56,12 @@ void CollectorBot::Steer() {
     _agent->speed = attention * TopSpeed();
 }
 
-// Round what no map of the ground knows: players, carts, other robots, scaffolds. Who meets head-on passes on the
-// right. Where that leads nowhere, as with a scaffold in a doorway, it squeezes through.
+// Steers around what the map of the ground doesn't have: players, carts, other robots, scaffolds. Robots that meet
+// head-on pass on the right. If that leads nowhere, as with a scaffold in a doorway, it squeezes through.
 void CollectorBot::Swerve() {
     if (_passage.HasStalled(_agent->RemainingDistance(), 1, 3)) return;
     static const uint32_t unmapped = Layers::Mask({"Player", "Robot", "Vehicle", "ScaffoldBlocker"});
-    constexpr float headroom = 0.5f; // it drives under what is higher
+    constexpr float headroom = 0.5f; // it drives under anything higher
     Vector3 chest = transform.Position() + Vector3(0, 0.6f, 0), push;
     Collider* found[16];
     size_t count = Physics::OverlapSphere(chest, swerveRadius, found, unmapped, Physics::Triggers::Ignore);
@@ -140,7 +140,7 @@ void CollectorBot::ServerRecallHome(const std::string& reason) {
     _idleSince = Time::Now() - double(dockAfterIdle);
 }
 
-// Its pad, or beside it when something stands there.
+// Its pad, or beside it if something is in the way
 Vector3 CollectorBot::RecallSpot() const {
     static const uint32_t inTheWay = Layers::Mask({"Player", "Vehicle"});
     auto isClear = [this](Vector3 spot) {

@@ -25,7 +25,7 @@ ResourcePickup* CollectorBot::FindUnreachablePickup() const {
 void CollectorBot::AwaitLift() {
     if (!_bucket || _bucket->IsFull()) return GoOn();
     if (!DeliveryDrone::AnyCanAnswerLift()) return GiveUpLift("gave up waiting, all drones are grounded");
-    // The clock only runs while it stands there and nobody is on the way.
+    // The clock runs only while it stands there and no drone is on its way.
     if (!HasArrived() || RobotCargo::IsClaimed(*this)) _liftWaitStarted = Time::Now();
     if (ScanIsDue()) {
         if (FindReachablePickup()) return GoOn();
@@ -48,7 +48,7 @@ bool CollectorBot::HasLiftHeadroom(Vector3 place) const {
     return !air || air->HasHeadroom(place, liftHeadroom);
 }
 
-// Robots that wait keep apart.
+// Waiting robots keep their distance.
 bool CollectorBot::IsStagingClear(Vector3 place) const {
     return std::ranges::none_of(All(), [&](const CollectorBot* other) {
         Vector3 taken = other->_liftStaging.value_or(other->transform.Position());
@@ -117,7 +117,7 @@ bool CollectorBot::TryGetLiftTarget(Vector3& point) const {
     return work;
 }
 
-// What it can reach while it hangs there. When it broke or ran flat meanwhile, the drone sets it down.
+// Takes what it can reach while it hangs there. If it has broken or run flat, the drone sets it down.
 void CollectorBot::CollectFromAir() {
     _collectTimer -= Time::Delta();
     if (_phase != BotState::Airlifted || !_bucket || _bucket->IsFull() || _collectTimer > 0) return;

@@ -1,4 +1,4 @@
-// What the robot can get to. Its own mistakes count: what it couldn't reach is left alone for a while.
+// What the robot can get to. It learns from its mistakes: what it couldn't reach is left alone for a while.
 #include "engine/math/Random.h"
 #include "engine/navigation/NavigationAgent.h"
 #include "engine/objects/GameObject.h"
@@ -18,7 +18,7 @@ void CollectorBot::ServerShowWater(float surfaceY) { *s_waterSurface = surfaceY;
 
 bool CollectorBot::IsFlooded(Vector3 position) { return *s_waterSurface && position.y < **s_waterSurface; }
 
-// The shortest way to what is dry may lead through the pit.
+// The shortest way to something dry may lead through the pit.
 void CollectorBot::LeaveWhatIsBeyondWater() {
     if (_agent->IsPathPending() || std::ranges::none_of(_agent->Path().corners, IsFlooded)) return;
     if (_pendingBucket) _memory.Shelve(*_pendingBucket, unreachableRetryDelay);
@@ -34,7 +34,7 @@ bool CollectorBot::IsFreeFor(const Component& target) const {
     return !RobotCargo::IsClaimedByOther(target, *this) && !_memory.IsShelved(target);
 }
 
-// Goes for something else, or for nothing. What it goes for is claimed.
+// Goes for something else, or for nothing, and claims what it goes for.
 template <class T>
 void CollectorBot::Pursue(Ref<T>& goal, T* next) {
     if (goal.Get() == next) return;
@@ -52,7 +52,7 @@ void CollectorBot::RecordStall(const Component& target, std::string_view how) {
     _memory.Shelve(target, unreachableRetryDelay);
 }
 
-// Where to stop short of it, on the side from which the robot comes.
+// Where to stop in front of the target, on the side the robot comes from
 Vector3 CollectorBot::ApproachPoint(const Component& target, float standoff) const {
     Vector3 place = target.transform.Position(), way = transform.Position() - place;
     way.y = 0;
@@ -74,7 +74,7 @@ bool CollectorBot::CanMakeUseOf(const Bucket& bucket) const {
     return FindPickup(bucket.LockedType(), [this](const auto& pickup) { return IsDrivable(pickup); });
 }
 
-// The fullest one is finished first, then the nearest.
+// The fullest comes first, so that it gets finished, then the nearest.
 Bucket* CollectorBot::FindLooseBucket() {
     Bucket* best = nullptr;
     float nearest = 0;

@@ -72,7 +72,7 @@ void CollectorBot::NeedBucket() {
         }
     }
     if (!ScanIsDue()) return;
-    Bucket* next = AnyPickupWaiting() ? FindLooseBucket() : nullptr; // else it would only carry them about
+    Bucket* next = AnyPickupWaiting() ? FindLooseBucket() : nullptr; // otherwise it would only carry them about
     Pursue(_pendingBucket, next);
     if (!next) return GoIdle("nothing to collect, or no bucket to be had");
     Vector3 place = next->transform.Position(), beside = ApproachPoint(*next, bucketStandoff);
@@ -168,7 +168,8 @@ void CollectorBot::Idle() {
     if (_bucket && (_bucket->IsFull() || FindReachablePickup())) GoOn();
 }
 
-// The crew doesn't see why it sleeps. A bucket that a player has just set down may still become its own.
+// Tells the crew why it sleeps, which they can't see. A bucket that a player has just set down may still become its
+// own.
 void CollectorBot::AskForBucket() {
     bool getsOneSoon = std::ranges::any_of(Bucket::All(), [this](const Bucket* bucket) {
         return !bucket->IsFull() && !bucket->holder &&
@@ -182,14 +183,14 @@ void CollectorBot::AskForBucket() {
 
 void CollectorBot::UpdateSleep() { _asleep = _phase == BotState::Idle && IsParked() && IsNearlyStopped(); }
 
-// Something comes before its work
+// What comes before its work
 
 void CollectorBot::Charge() {
     if (_phase != BotState::Charging) ServerAbandonJobAndReturn();
     DriveHome();
 }
 
-// With its bucket, towards home. Once it is dry, whatever it finds to do is taken up.
+// Heads home with its bucket. Once it is dry, it takes up any work it finds.
 void CollectorBot::LeaveWater() {
     Pursue<Bucket>(_pendingBucket, nullptr);
     GoIdle("leaving the water");

@@ -40,7 +40,7 @@ void FleetBot::ServerPlace(Vector3 position, float yaw) {
     Send<&FleetBot::RpcRecalled>();
 }
 
-// What it shows and tells
+// What it shows and reports
 
 void FleetBot::ApplyStatus() {
     if (statusLight) statusLight->SetStatus(_lightStatus);

@@ -1,4 +1,4 @@
-// What the crew's robots have in common: a pad that sells them, an eye, battery and wear, and what they tell a player
+// What the crew's robots have in common: a pad that sells them, an eye, battery and wear, and what they show a player
 // who looks at them.
 #pragma once
 
@@ -19,7 +19,7 @@ class FleetBot : public NetworkComponent, public IFleetBot, public IWorldInfo {
 
 public:
     bool IsBroken() const;
-    Event<> Recalled; // on every peer: it is elsewhere at once
+    Event<> Recalled; // on every peer: it is suddenly somewhere else
 
     GarageTerminal* PurchaseTerminal() const override { return purchaseTerminal.Get(); }
     bool IsCommuting() const override { return _commuting; }
@@ -30,8 +30,8 @@ public:
     void GetInfoAttributes(std::vector<ItemAttribute>& attributes) const override;
 
 protected:
-    virtual const char* PhaseKey() const = 0;   // the text that says what it is doing
-    virtual const char* WhyIdleKey() const = 0; // why it sleeps, and what helps; none while it doesn't
+    virtual const char* PhaseKey() const = 0;   // the text for what it is doing
+    virtual const char* WhyIdleKey() const = 0; // why it is asleep, and what helps; null while it is awake
 
     void Awake() override;
     void OnServerStart() override;
@@ -39,8 +39,8 @@ protected:
     void OnClientStart() override { ApplyStatus(); }
 
     bool BatteryAllowsWork() const;
-    float SpeedFactor() const;              // of its level
-    void Tell(std::string_view what) const; // the log
+    float SpeedFactor() const;              // from its level
+    void Tell(std::string_view what) const; // to the log
     void ServerShowStatus(RobotStatusLight::Status status) { _lightStatus = status; }
     void ServerPlace(Vector3 position, float yaw); // at once, on all peers
 

@@ -1,4 +1,4 @@
-// A robot of the crew, whatever its kind, as its battery, its wear, its level and its pad's terminal see it.
+// Any of the crew's robots, as its battery, wear, level and its pad's terminal see it
 #pragma once
 
 #include "engine/data/Type.h"
@@ -14,7 +14,7 @@ ENUM(BotType);
 class IFleetBot {
 public:
     virtual ~IFleetBot() = default;
-    virtual GarageTerminal* PurchaseTerminal() const = 0; // that sells it; none: it was always the crew's
+    virtual GarageTerminal* PurchaseTerminal() const = 0; // the one that sells it; null if the crew always had it
     virtual bool IsPurchased() const;
     virtual bool IsOperational() const = 0; // bought and not broken
     virtual bool IsActivelyWorking() const = 0;
@@ -22,8 +22,8 @@ public:
     virtual bool AtPad() const = 0;       // where it charges
     virtual Vector3 PadPosition() const = 0;
 
-    // On the server. All of these let go of what it carries and has claimed.
+    // On the server. All of these drop what it is carrying and its claims.
     virtual void ServerAbandonJobAndReturn() = 0;                 // to the pad, to charge
-    virtual void ServerAbandonJobAndHalt() = 0;                   // it is broken
-    virtual void ServerRecallHome(const std::string& reason) = 0; // it is there at once
+    virtual void ServerAbandonJobAndHalt() = 0;                   // because it is broken
+    virtual void ServerRecallHome(const std::string& reason) = 0; // moves it there at once
 };

@@ -1,4 +1,4 @@
-// Notices when something no longer gets nearer to where it wants to be.
+// Notices when something no longer gets any nearer to its destination.
 #pragma once
 
 #include "engine/objects/Time.h"
@@ -9,7 +9,7 @@ class ProgressWatch {
 public:
     void Reset() { *this = {}; }
 
-    // True once the distance hasn't shrunk by `step` for so many seconds.
+    // True once the distance hasn't shrunk by `step` for this many seconds
     bool HasStalled(float distance, float step, float seconds) {
         if (distance < _best - step) {
             _best = distance;

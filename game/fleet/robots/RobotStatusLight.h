@@ -1,4 +1,4 @@
-// A robot's eye: its colour and pulse tell how the robot is.
+// A robot's eye: its colour and pulse show the robot's state.
 #pragma once
 
 #include "engine/math/Vector.h"
@@ -14,7 +14,7 @@ public:
     enum class Status : uint8_t { Unpowered, Idle, Working, Charging, Broken };
 
     Status Current() const { return _status; }
-    void SetStatus(Status status); // on this peer; its pulse begins anew
+    void SetStatus(Status status); // on this peer; restarts its pulse
 
 protected:
     void Awake() override { Show(offColor, 0); }

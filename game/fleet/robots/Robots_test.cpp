@@ -24,7 +24,7 @@ TEST_CASE("a robot is bought, fetches a bucket and fills it; a wrench gets it go
     auto& seen = at.Find<CollectorBot>(at.guest, "collector-1");
     const Vector3 pad = robot.transform.Position();
     Bucket& bucket = at.AddBucket({-22.5f, 0.1f, 3});
-    Bucket& nearer = at.AddBucket({-21.5f, 0.1f, 3.5f}); // but what is begun is finished first
+    Bucket& nearer = at.AddBucket({-21.5f, 0.1f, 3.5f}); // but it finishes what it has begun first
     at.host.Do([&] {
         CHECK(Distance(nearer.transform.Position(), pad) < Distance(bucket.transform.Position(), pad));
         bucket.ApplyItemSaveData({{"hasType", "True"},
@@ -39,7 +39,7 @@ TEST_CASE("a robot is bought, fetches a bucket and fills it; a wrench gets it go
         return tool;
     });
     at.crew.Run(2);
-    CHECK_FALSE(seen.ShowInfo()); // nobody's yet
+    CHECK_FALSE(seen.ShowInfo()); // it isn't anybody's yet
     const Vector3 lies = left.transform.Position();
 
     at.host.Do([&] {
@@ -80,7 +80,7 @@ TEST_CASE("a robot is bought, fetches a bucket and fills it; a wrench gets it go
     at.crew.RunUntil([&] { return bucket.IsFull() && !robot.HasBucket(); }, 15);
     CHECK(Distance(seen.transform.Position(), robot.transform.Position()) < 1);
 
-    // A badge at its pad calls it home, beside whoever stands there.
+    // A badge at its pad calls it home, next to anyone standing there.
     CHECK_FALSE(robot.AtPad());
     at.guest.Stand(pad, pad + Vector3{0, 0, -3});
     at.crew.Run(0.5);
@@ -95,7 +95,7 @@ TEST_CASE("a robot is bought, fetches a bucket and fills it; a wrench gets it go
     CHECK(Distance(at.guest.Body()->transform.Position(), pad) < 0.1f);
     CHECK(Distance(seen.transform.Position(), robot.transform.Position()) < 0.1f);
 
-    // What robots left for the drones is a player's again who takes it.
+    // A bucket left for the drones belongs to the player who takes it.
     at.host.Do([&] {
         RobotCargo::MarkAbandoned(bucket);
         at.host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(&bucket);
@@ -104,7 +104,7 @@ TEST_CASE("a robot is bought, fetches a bucket and fills it; a wrench gets it go
     CHECK_FALSE(at.host.Do([&] { return RobotCargo::IsAbandoned(bucket); }));
 }
 
-TEST_CASE("a drone lifts a collector to what lies too high, and takes its bucket to whoever left a badge" *
+TEST_CASE("a drone lifts a collector to pieces that are too high, and takes its bucket to whoever left a badge" *
           doctest::test_suite("airlift")) {
     RobotCrew at;
     at.Own("pad_collector_1");
@@ -143,7 +143,7 @@ TEST_CASE("a drone lifts a collector to what lies too high, and takes its bucket
     CHECK(bucket.CurrentUnits() == 0);
     CHECK_FALSE(robot.HangsInTheAir());
 
-    // When it breaks with somebody on its hook, it sets the robot down first.
+    // If it breaks with a robot on its hook, it sets the robot down first.
     at.DropCrystals(4, top - Vector3{0.5f, 0, 0.3f}, 0.3f);
     at.crew.RunUntil([&] { return robot.HangsInTheAir(); }, 80);
     at.crew.Run(1);
@@ -159,7 +159,7 @@ TEST_CASE("until somebody signs in, full buckets stand side by side on the belt,
     at.Own("pad_collector_1");
     auto& robot = at.Find<CollectorBot>(at.host, "collector-1");
     auto& drone = at.Find<DeliveryDrone>(at.host, "drone-1");
-    at.AddBucket({-16.2f, 0.1f, 5}); // fell off it
+    at.AddBucket({-16.2f, 0.1f, 5}); // it fell off
     std::vector<Bucket*> buckets = at.host.Do([] {
         for (Bucket* bucket : Bucket::All())
             bucket->ApplyItemSaveData({{"hasType", "True"},
@@ -180,7 +180,7 @@ TEST_CASE("until somebody signs in, full buckets stand side by side on the belt,
     CHECK(drone.AtPad());
     CHECK(at.guest.Do([] { return Tips::HasSeen("Tip_RobotNoBucket"); }));
     CHECK_FALSE(robot.HasBucket());
-    auto why = [&](const char* name) { // as whoever looks at it reads
+    auto why = [&](const char* name) { // as a player looking at it reads it
         std::vector<ItemAttribute> lines;
         const FleetBot& bot = at.Find<FleetBot>(at.guest, name);
         at.guest.Do([&] { bot.GetInfoAttributes(lines); });
@@ -199,7 +199,7 @@ TEST_CASE("until somebody signs in, full buckets stand side by side on the belt,
     at.crew.RunUntil([&] { return at.guest.Player()->balanceCents > 2000 && robot.HasBucket(); }, 40);
 }
 
-TEST_CASE("a robot gets home also when somebody has built a scaffold in the garage") {
+TEST_CASE("a robot gets home even if somebody has built a scaffold in the garage") {
     RobotCrew at;
     at.Own("pad_collector_1");
     auto& robot = at.Find<CollectorBot>(at.host, "collector-1");

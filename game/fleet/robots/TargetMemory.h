@@ -1,4 +1,4 @@
-// What a robot could not get to: it leaves that alone for a while, and after some tries all robots do for good.
+// What a robot couldn't get to: it leaves that alone for a while, and after some tries all robots do so for good.
 #pragma once
 
 #include "engine/base/OrderedMap.h"
@@ -10,7 +10,7 @@ class TargetMemory {
 public:
     bool IsShelved(const Component& target) const;
     void Shelve(const Component& target, float seconds);
-    bool GivesUp(const Component& target, int maxStalls); // one more stall; true for the last that counts
+    bool GivesUp(const Component& target, int maxStalls); // counts another stall; true for the last one allowed
 
 private:
     struct Tries {

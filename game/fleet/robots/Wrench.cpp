@@ -56,7 +56,7 @@ void Wrench::RpcRepairFeedback(Ref<NetworkIdentity> target, bool finished, float
                     finished ? 1 : Lerp(repairPitch.x, repairPitch.y, Clamp01(condition01)));
 }
 
-// What it tells
+// What it reports
 
 void Wrench::GetActionPrompts(std::vector<std::string>& prompts) const {
     prompts.push_back(ControlGlyphs::Prompt("primary", "Prompt_Repair"));

@@ -1,4 +1,4 @@
-// Repairs the crew's robots, a share of their life with each blow.
+// Repairs the crew's robots, with each blow restoring a share of their service life.
 #pragma once
 
 #include "game/tools/SwingItem.h"
@@ -22,5 +22,5 @@ private:
 
     float conditionPerHit = 0.25f;
     Sound repairHitSound, repairDoneSound;
-    Vector2 repairPitch{0.85f, 1.35f}; // of a robot that is worn out, and of a sound one
+    Vector2 repairPitch{0.85f, 1.35f}; // for a worn-out robot, and for a sound one
 };

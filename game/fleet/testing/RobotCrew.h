@@ -25,7 +25,7 @@ struct RobotCrew {
         crew.Run(0.5);
     }
 
-    // What stands in the scene under that id, on the member's peer.
+    // The object with that id in the scene, on the member's peer
     template <class T>
     static T& Find(PlayingMember& member, const std::string& id) {
         return member.Do([&]() -> T& {
@@ -49,7 +49,7 @@ struct RobotCrew {
         });
     }
 
-    // Into the guest's hands.
+    // Into the guest's hands
     void Give(const std::string& tool) {
         host.Do([&] {
             GameObject& item = Instantiate(*Assets::LoadTemplate(tool), {0, 1, -16}, {});

@@ -21,7 +21,7 @@ std::string SocketFolder() {
 }
 }
 
-// What the thread does, and what it shares with the one that tells it activities.
+// The thread's work, and what it shares with the code that sets activities.
 class DiscordIpcClient::Talk {
 public:
     Talk(std::string applicationId, Pace pace) : _applicationId(std::move(applicationId)), _pace(pace) {}
@@ -50,11 +50,11 @@ private:
     std::atomic<bool> _stopping = false;
     WakeSignal _wake;
 
-    std::mutex _lock; // for these two
+    std::mutex _lock; // for the next two
     std::optional<Json> _pending;
     bool _hasPending = false;
 
-    // Only the thread knows these.
+    // Only used by the thread.
     std::optional<LocalSocket> _socket;
     std::optional<Json> _lastSent;
     int _nonce = 0;
@@ -102,7 +102,7 @@ void DiscordIpcClient::Talk::Run() {
     }
 }
 
-// Several clients may run, each with a number of its own.
+// Several clients can be running, each with its own number.
 bool DiscordIpcClient::Talk::Connect() {
     for (int number = 0; number < 10 && !_stopping; ++number) {
         if (!Open(number)) continue;
@@ -150,7 +150,7 @@ void DiscordIpcClient::Talk::TellActivities() {
             if (!std::exchange(_hasPending, false)) continue;
             activity = std::move(_pending);
         }
-        _lastSent = activity; // told again if the connection breaks meanwhile
+        _lastSent = activity; // resent if the connection breaks before the answer
         Send(activity);
         mayTell = Clock::now() + std::chrono::milliseconds(int64_t(_pace.betweenSends * 1000));
     }

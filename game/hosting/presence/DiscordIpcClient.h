@@ -1,5 +1,5 @@
-// Shows an activity in the Discord client on this machine, if one runs. Its thread does all the waiting: it looks for
-// the client now and then, tells the newest activity, and again when the connection was lost.
+// Shows an activity in the Discord client on this machine, if one is running. Its thread does all the waiting: it
+// looks for the client now and then, sends the newest activity, and sends it again after a lost connection.
 //
 // On the socket, each frame is its kind (4 bytes), its size (4 bytes) and JSON of that size.
 #pragma once
@@ -18,9 +18,9 @@ public:
     explicit DiscordIpcClient(std::string applicationId)
         : DiscordIpcClient(std::move(applicationId), Pace()) {}
     DiscordIpcClient(std::string applicationId, Pace pace);
-    ~DiscordIpcClient(); // takes the activity away; waits a second at most
+    ~DiscordIpcClient(); // clears the activity; waits a second at most
 
-    void SetActivity(std::optional<Json> activity); // none: nothing is shown
+    void SetActivity(std::optional<Json> activity); // empty: nothing is shown
 
 private:
     class Talk;

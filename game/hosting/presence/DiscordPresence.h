@@ -1,4 +1,4 @@
-// Tells the Discord client on this machine what the player is doing. It needs an id that the game has there.
+// Tells the Discord client on this machine what the player is doing. The game needs an application id from Discord.
 #pragma once
 
 #include "engine/data/Json.h"
@@ -16,7 +16,7 @@ class DiscordPresence : public Component {
     COMPONENT(DiscordPresence, Component);
 
 public:
-    static std::string Field(std::string_view text); // as long as Discord takes texts: 2 to 128 characters
+    static std::string Field(std::string_view text); // as long as Discord accepts: 2 to 128 characters
 
 protected:
     void Awake() override;
@@ -29,7 +29,7 @@ private:
 
     // Set in content.
     std::string _applicationId;
-    std::string _largeImageKey = "logo"; // of the application's pictures there
+    std::string _largeImageKey = "logo"; // among the application's pictures there
     std::string _storeUrl;               // empty: there is no button
     int _clockStepMinutes = 15;
     float _refreshSeconds = 2;
@@ -38,5 +38,5 @@ private:
     std::string _lastJson;
     double _nextRefresh = 0;
     bool _wasInGame = false;
-    int64_t _startedAt = 0; // seconds since 1970: the menu, or the game
+    int64_t _startedAt = 0; // when the menu or game began, in seconds since 1970
 };

@@ -35,7 +35,7 @@ GamePresence::Snapshot GamePresence::Capture(int clockStepMinutes) {
     std::vector<std::string> names = NamesOfOthers();
     now.crewForm = std::min(int(names.size()), 3);
     for (size_t i = 0; i < names.size(); ++i) {
-        bool isLast = i == names.size() - 1; // stands alone; those in the middle share a place
+        bool isLast = i == names.size() - 1; // has its own placeholder; those in the middle share one
         std::string& place = now.crew[i == 0 ? 0 : isLast && i > 1 ? 2 : 1];
         place += (place.empty() ? "" : ", ") + names[i];
     }

@@ -1,4 +1,4 @@
-// What the player is doing, for friends who look at their list.
+// What the player is doing, as shown in their friends' lists.
 #pragma once
 
 #include <string>
@@ -6,19 +6,19 @@
 namespace GamePresence {
 
 struct Snapshot {
-    bool ready = false; // else there is nothing to tell at the moment
+    bool ready = false; // false: there is nothing to show at the moment
     bool inGame = false;
     int day = 0;      // 0: unknown
     std::string time; // "07:30"
 
-    // The others in the crew, as texts with up to three places for names take them.
-    int crewForm = 0; // places that are taken
+    // The other crew members, ready for texts with up to three placeholders for names.
+    int crewForm = 0; // how many placeholders are used
     std::string crew[3];
     int players = 0;
 
     std::string details, state; // two lines in the player's language
 };
 
-// The time goes in steps of so many minutes: whoever publishes it does so only when something changes.
+// The time advances in steps of this many minutes, so that publishers only have to update when something changes.
 Snapshot Capture(int clockStepMinutes);
 }

@@ -24,7 +24,7 @@
 
 namespace {
 
-// A Discord client, as the game sees it: a socket in the folder for such things. It answers when the test says so.
+// A Discord client, as the game sees it: a socket in the usual folder. It answers when the test says so.
 class Discord {
 public:
     explicit Discord(int number) {
@@ -47,7 +47,7 @@ public:
 
     void HangUp() { close(std::exchange(_connection, -1)); }
 
-    // The next frame of the next connection, and of this one: "kind text".
+    // The next frame of the next connection, or of the current one, as "kind text".
     std::string Accept() {
         if (_connection >= 0) HangUp();
         _connection = accept(_listener, nullptr, nullptr);
@@ -86,7 +86,7 @@ std::string Command(const std::string& activity, int nonce) {
 }
 }
 
-TEST_CASE("Discord hears the newest activity, again after a lost connection, and the end") {
+TEST_CASE("Discord is sent the newest activity, again after a lost connection, and its end") {
     Discord discord(3);
     auto client =
         std::make_unique<DiscordIpcClient>("42", DiscordIpcClient::Pace{.betweenSends = 0.3, .retry = 0.1});
@@ -108,7 +108,7 @@ TEST_CASE("Discord hears the newest activity, again after a lost connection, and
     CHECK(discord.Accept().starts_with("0 "));
     discord.Write(1, "");
     CHECK(discord.Read() == Command("sleeps", 3));
-    discord.Write(1, R"({"evt":"ERROR","data":{"message":"no"}})"); // is told to the log
+    discord.Write(1, R"({"evt":"ERROR","data":{"message":"no"}})"); // which is logged
 
     std::thread end([&] { client.reset(); });
     CHECK(discord.Read() == Command("", 4));
@@ -117,7 +117,7 @@ TEST_CASE("Discord hears the newest activity, again after a lost connection, and
     end.join();
 }
 
-TEST_CASE("texts for Discord have the length that it takes") {
+TEST_CASE("texts for Discord have a length that it accepts") {
     std::string egg = "🥚", many;
     for (int i = 0; i < 70; ++i) many += egg;
     CHECK(DiscordPresence::Field("") == "  ");
@@ -127,7 +127,7 @@ TEST_CASE("texts for Discord have the length that it takes") {
     CHECK(DiscordPresence::Field(many) == many.substr(0, 63 * egg.size()) + "…");
 }
 
-TEST_CASE("the game tells Discord what the player does") {
+TEST_CASE("the game tells Discord what the player is doing") {
     Discord discord(0);
     TestContent content{
         {"Prefabs/PF_Presence",
@@ -149,7 +149,7 @@ TEST_CASE("the game tells Discord what the player does") {
     discord.HangUp();
 }
 
-TEST_CASE("Steam tells friends with whom a player cracks the egg") {
+TEST_CASE("Steam tells friends with whom a player is cracking the egg") {
     struct : PlayersPlatform {
         std::string told;
         void SetPresence(const std::string& key, const std::string& value) override {

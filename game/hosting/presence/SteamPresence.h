@@ -1,4 +1,4 @@
-// Tells Steam what the player is doing. Steam says it to friends in their own languages.
+// Tells Steam what the player is doing. Steam shows it to friends in their own languages.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -10,7 +10,7 @@ class SteamPresence : public Component {
     COMPONENT(SteamPresence, Component);
 
 public:
-    static std::string GroupId(uint64_t lobby); // the same for everybody in it
+    static std::string GroupId(uint64_t lobby); // the same for everybody in the lobby
 
 protected:
     void Awake() override;

@@ -1,5 +1,5 @@
-// The words of Steam's side of it: texts in many languages stand there under these tokens. Those of crews show what
-// the crew keys hold.
+// The tokens under which Steam has our texts in many languages. Those about crews include the values of the crew
+// keys.
 #pragma once
 
 #include <string>

@@ -1,5 +1,5 @@
-// The two ends of a session over the players' platform, as VessaSteamworks drives them. There are two kinds of
-// each: on the platform's links (NextClient, NextServer) and on its old-style packets (LegacyClient, LegacyServer).
+// The two ends of a session over the players' platform, as used by VessaSteamworks. Each comes in two kinds: on the
+// platform's links (NextClient, NextServer) and on its old-style packets (LegacyClient, LegacyServer).
 #pragma once
 
 #include "engine/services/PlayersPlatform.h"
@@ -9,9 +9,9 @@ public:
     virtual ~IClient() = default;
 
     bool Connected = false;
-    bool Error = false; // it could not connect, or the connection has ended: another one may take its place
+    bool Error = false; // it couldn't connect, or the connection has ended; it can be replaced
 
-    virtual void Connect(const std::string& host) = 0; // its id
+    virtual void Connect(const std::string& host) = 0; // the host's id
     virtual void ReceiveData() = 0;
     virtual void Disconnect() = 0;
     virtual void FlushData() {}
@@ -30,7 +30,7 @@ public:
     virtual void Send(int connection, std::span<const uint8_t> data, int channel) = 0;
     virtual void Disconnect(int connection) = 0;
     virtual void FlushData() {}
-    virtual uint64_t UserOf(int connection) const = 0; // 0: there is no such connection
+    virtual uint64_t UserOf(int connection) const = 0; // 0: no such connection
     virtual void Shutdown() = 0;
     virtual void OnLinkChanged(const LinkChange&) {}
     virtual void OnPacketsRequested(uint64_t /*user*/) {}

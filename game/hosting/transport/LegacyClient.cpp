@@ -62,7 +62,7 @@ void LegacyClient::OnReceiveInternalData(uint8_t message, uint64_t from) {
         Connected = true;
         LogInfo("Connection established.");
         _transport.onClientConnected();
-    } else if (message == DISCONNECT && Connected) { // else it may be a late one, of a former session
+    } else if (message == DISCONNECT && Connected) { // or it could be from an earlier session
         ReceiveChannels();
         LogInfo("Disconnected.");
         End();

@@ -1,4 +1,4 @@
-// A client that speaks to its host in old-style packets.
+// A client that talks to its host in old-style packets.
 #pragma once
 
 #include "game/hosting/transport/Ends.h"
@@ -22,6 +22,6 @@ private:
     void End();
 
     std::string _address;
-    uint64_t _host = 0; // none once it has ended
+    uint64_t _host = 0; // 0 once the connection has ended
     double _giveUpAt = 0;
 };

@@ -18,7 +18,7 @@ bool LegacyCommon::SendData(uint64_t user, std::span<const uint8_t> data, int ch
     return _steam.SendPacket(user, data, _transport.Channels[kind], channel);
 }
 
-// Data that came with an internal message waits for the next frame: it may have to be heard first.
+// Data that came with an internal message waits for the next frame, as the message may have to be handled first.
 void LegacyCommon::Receive() {
     while (auto packet = _steam.ReadPacket(InternalChannel())) {
         if (packet->bytes.size() == 1) return OnReceiveInternalData(packet->bytes[0], packet->from);

@@ -1,5 +1,5 @@
-// What both ends have in common that speak in the platform's old-style packets. These know no connections: so a
-// client asks for one, and either side says when it ends, with one byte on a channel behind those for data.
+// What both ends share when they use the platform's old-style packets. As these have no connections, a client asks
+// for one, and either side announces its end, with one byte on a channel after those for data.
 #pragma once
 
 #include "engine/services/PlayersPlatform.h"
@@ -18,8 +18,8 @@ protected:
     void SendInternal(uint64_t user, InternalMessages message);
     bool SendData(uint64_t user, std::span<const uint8_t> data, int channel);
     void Receive();
-    void ReceiveChannels();           // data alone: what was said before the end
-    void WaitForClose(uint64_t user); // what was said last must leave first
+    void ReceiveChannels();           // data only, sent before the end
+    void WaitForClose(uint64_t user); // the last messages must be sent first
 
     virtual void OnReceiveInternalData(uint8_t message, uint64_t from) = 0;
     virtual void OnReceiveData(std::span<const uint8_t> data, uint64_t from, int channel) = 0;

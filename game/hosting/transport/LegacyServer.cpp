@@ -29,7 +29,7 @@ void LegacyServer::OnReceiveInternalData(uint8_t message, uint64_t from) {
 }
 
 void LegacyServer::Connect(uint64_t user) {
-    End(FindUser(user)); // who comes again has lost the former connection
+    End(FindUser(user)); // a user who connects again has lost the old connection
     if (!VessaSteamworks::IsInvited(user) || int(_users.size()) >= _maxConnections)
         return SendInternal(user, DISCONNECT);
     SendInternal(user, ACCEPT_CONNECT);

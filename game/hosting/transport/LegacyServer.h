@@ -1,4 +1,4 @@
-// The host's end for clients that speak in old-style packets. Members of its lobby may connect, each once.
+// The host's end for clients that use old-style packets. Members of its lobby can connect, once each.
 #pragma once
 
 #include "game/hosting/transport/Ends.h"

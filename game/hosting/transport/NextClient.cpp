@@ -20,7 +20,7 @@ void NextClient::Fail(const std::string& reason) {
     End("Disconnected");
 }
 
-// Ends whatever there is, and tells so once.
+// Ends the connection or the attempt, and reports it once.
 void NextClient::End(const char* text) {
     if (uint32_t link = std::exchange(_link, 0)) _steam.Close(link, NextCommon::OrdinaryEnd, text);
     Connected = false;
@@ -44,7 +44,7 @@ void NextClient::OnLinkChanged(const LinkChange& change) {
         _transport.onClientConnected();
     } else if (NextCommon::HasEnded(change)) {
         NextCommon::LogAbnormalEnd("client", change);
-        // What was said last, such as why it ends.
+        // Receives the last messages, such as the reason for the end.
         while (Connected && TakeMessages()) continue;
         if (_link == 0) return;
         if (Connected)
@@ -56,7 +56,7 @@ void NextClient::OnLinkChanged(const LinkChange& change) {
 
 void NextClient::ReceiveData() {
     if (Connected)
-        TakeMessages(); // those that came before wait in the link
+        TakeMessages(); // earlier messages wait in the link
     else if (_link != 0 && Time::Unscaled() >= _giveUpAt)
         Fail(fmt::format("Connection to {} timed out.", _host));
 }

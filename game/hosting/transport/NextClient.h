@@ -18,8 +18,8 @@ public:
     void OnLinkChanged(const LinkChange& change) override;
 
 private:
-    bool TakeMessages();                  // whether there were any
-    void Fail(const std::string& reason); // the attempt to connect
+    bool TakeMessages();                  // returns whether there were any
+    void Fail(const std::string& reason); // ends the attempt to connect
     void End(const char* text);
 
     VessaSteamworks& _transport;

@@ -14,7 +14,7 @@ std::optional<NextCommon::Received> NextCommon::ProcessMessage(const std::vector
 }
 
 void NextCommon::LogAbnormalEnd(const char* side, const LinkChange& change) {
-    constexpr int lastOwnReason = 2999; // from OrdinaryEnd on they are the game's own
+    constexpr int lastOwnReason = 2999; // the game's own reasons start at OrdinaryEnd
     bool isBroken = change.state == LinkState::Broken;
     if (!isBroken && change.endReason >= OrdinaryEnd && change.endReason <= lastOwnReason) return;
     std::string text = change.endText;

@@ -10,7 +10,7 @@ NextServer::NextServer(VessaSteamworks& transport, PlayersPlatform& steam, int m
     : _transport(transport), _steam(steam), _maxConnections(maxConnections),
       _listens(steam.Listen(NextCommon::ConnectionOptions())) {}
 
-// Notices may end connections while we go through them: so we go through ids, and look each one up.
+// Notices can end connections while we iterate, so we go through ids and look each one up.
 std::vector<int> NextServer::Ids() const {
     std::vector<int> ids;
     for (auto& [id, client] : _clients) ids.push_back(id);
@@ -38,13 +38,13 @@ void NextServer::OnLinkChanged(const LinkChange& change) {
     int id = FindLink(change.link);
     if (id == 0) return _steam.Close(change.link, NextCommon::OrdinaryEnd, "Graceful disconnect");
     NextCommon::LogAbnormalEnd("host", change);
-    // What it said last.
+    // Receives its last messages.
     while (TakeMessages(id)) continue;
     End(id, "Graceful disconnect");
 }
 
 void NextServer::Answer(const LinkChange& asking) {
-    // Who comes again has lost the former connection, which then holds no seat.
+    // A user who connects again has lost the old connection, which no longer holds a seat.
     auto others = std::count_if(_clients.begin(), _clients.end(),
                                 [&](auto& client) { return client.second.user != asking.user; });
     if (!VessaSteamworks::IsInvited(asking.user)) {
@@ -106,7 +106,7 @@ bool NextServer::TakeMessages(int connection) {
 
 void NextServer::Send(int connection, std::span<const uint8_t> data, int channel) {
     auto found = _clients.find(connection);
-    if (found == _clients.end()) return; // it has ended, and the session does not know yet
+    if (found == _clients.end()) return; // it has ended, but the session doesn't know yet
     Client& client = found->second;
     if (client.backlog.SendOrHold(_steam, client.link, data, channel) == PlatformResult::Ok) return;
     LogInfo("Connection to {} was lost.", connection);

@@ -1,4 +1,4 @@
-// The host's end of its clients' links. Members of its lobby may connect, each once.
+// The host's end of its clients' links. Members of its lobby can connect, once each.
 #pragma once
 
 #include "game/hosting/transport/Ends.h"
@@ -30,7 +30,7 @@ private:
 
     void Answer(const LinkChange& asking);
     void Welcome(const LinkChange& connected);
-    bool TakeMessages(int connection); // whether there were any
+    bool TakeMessages(int connection); // returns whether there were any
     void End(int connection, const char* text);
     int FindLink(uint32_t link) const; // 0: no client has it
     std::vector<int> Ids() const;

@@ -23,7 +23,7 @@ PlatformResult SendBacklog::SendOrHold(PlayersPlatform& steam, uint32_t link, st
     if (channel == Transport::Unreliable) {
         PlatformResult result = SendSocket(steam, link, message);
         return result == PlatformResult::LimitExceeded ? PlatformResult::Ok
-                                                       : result; // lost, as such ones may be
+                                                       : result; // unreliable, so it can be lost
     }
     if (_messages.empty()) {
         PlatformResult result = SendSocket(steam, link, message);

@@ -19,7 +19,7 @@ static constexpr const char* Scheme = "steam";
 bool VessaSteamworks::Available() { return SteamManager::Initialized(); }
 
 int VessaSteamworks::GetMaxPacketSize(int channel) {
-    if (UseNextGenSteamNetworking) return LargestMessage - 1; // the channel travels behind it
+    if (UseNextGenSteamNetworking) return LargestMessage - 1; // one byte is for the channel
     constexpr int largestUnreliable = 1200, largestReliable = 1 << 20;
     if (size_t(channel) >= Channels.size()) {
         LogError("Channel Id exceeded configured channels! Please configure more channels.");
@@ -35,7 +35,7 @@ bool VessaSteamworks::IsInvited(uint64_t user) {
     return lobby && lobby->IsMember(user);
 }
 
-// Links end with the platform; so does hearing of them.
+// Links end with the platform, and so do its notices.
 void VessaSteamworks::HearPlatform(PlayersPlatform& steam) {
     steam.WarmUpRoutes();
     steam.AllowPacketRelay(AllowSteamRelay);
@@ -155,7 +155,7 @@ void VessaSteamworks::Welcome(int connection, uint64_t user) {
     onServerConnected(connection, std::to_string(user));
 }
 
-// Who says nothing would hold a seat for ever, and no host could see or kick him.
+// A client that says nothing would hold a seat for ever, and the host could neither see nor kick it.
 void VessaSteamworks::EndSilentStrangers() {
     constexpr double patience = 15; // seconds
     for (auto [connection, since] : std::map(_strangers)) {
@@ -175,7 +175,7 @@ void VessaSteamworks::ServerEarlyUpdate() {
 }
 
 void VessaSteamworks::ServerLateUpdate() {
-    EndSilentStrangers(); // after the session has heard what came in this frame
+    EndSilentStrangers(); // after the session has handled this frame's messages
     if (auto server = _server; server && IsActive()) server->FlushData();
 }
 
@@ -185,6 +185,6 @@ void VessaSteamworks::Shutdown() {
 }
 
 void VessaSteamworks::OnDestroy() {
-    onClientDisconnected = [] {}; // whoever listened may be gone
+    onClientDisconnected = [] {}; // the listener may be gone
     Shutdown();
 }

@@ -1,5 +1,5 @@
-// Play over the players' platform, without any network address: who joins names the host's id there, and only
-// members of the host's lobby get in. Settings and logs call it "steam".
+// Connects players over their platform, without any network address: clients join by the host's id, and only members
+// of the host's lobby get in. Settings and logs call it "steam".
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -18,8 +18,8 @@ public:
     using PacketKind = PlayersPlatform::PacketKind;
 
     int Timeout = 25;                      // seconds that a client waits for the host
-    bool UseNextGenSteamNetworking = true; // else old-style packets, for which the next two are
-    bool AllowSteamRelay = true;           // whether they may take detours
+    bool UseNextGenSteamNetworking = true; // otherwise old-style packets, which use the next two
+    bool AllowSteamRelay = true;           // whether packets can take detours
     std::vector<PacketKind> Channels = {PacketKind::Reliable, PacketKind::UnreliableNoDelay};
 
     bool Available() override;
@@ -48,7 +48,7 @@ public:
     void ServerLateUpdate() override;
     void Shutdown() override;
 
-    // For the two ends: whether this user has entered the lobby that is hosted here, and that he has connected.
+    // For the two ends: whether a user has entered the lobby hosted here, and a notice that they have connected.
     static bool IsInvited(uint64_t user);
     void Welcome(int connection, uint64_t user);
 
@@ -60,9 +60,9 @@ private:
     void RefuseConnect(const std::string& reason);
     void EndSilentStrangers();
 
-    // Notices may end them while they run: so each call holds them a little longer.
+    // Notices can end these while they are running, so each call holds on to them.
     std::shared_ptr<IClient> _client;
     std::shared_ptr<IServer> _server;
     bool _hearsPlatform = false;
-    std::map<int, double> _strangers; // connections that the session does not know yet, and since when
+    std::map<int, double> _strangers; // connections that the session doesn't know about yet, and since when
 };

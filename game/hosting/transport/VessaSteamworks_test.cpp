@@ -1,4 +1,4 @@
-// Both kinds of connections over the players' platform, and what becomes of them when lines fail.
+// Both kinds of connections over the players' platform, and what happens when they fail.
 #include "game/hosting/transport/VessaSteamworks.h"
 
 #include "engine/base/Log.h"
@@ -15,7 +15,7 @@
 
 namespace {
 
-// A program with nothing but the transport. `told` is what it said, in short.
+// A program with nothing but the transport. `told` is what it reported, in short.
 struct End {
     Peer peer{{}};
     VessaSteamworks* transport = nullptr;
@@ -104,7 +104,7 @@ private:
 };
 }
 
-TEST_CASE("members of a lobby connect in either way, speak on both channels, and part") {
+TEST_CASE("members of a lobby connect in either way, talk on both channels, and part") {
     for (bool nextGen : {true, false}) {
         CAPTURE(nextGen);
         Line line(nextGen);
@@ -123,12 +123,12 @@ TEST_CASE("members of a lobby connect in either way, speak on both channels, and
 
         guest.Do([&] { guest.transport->ClientSend(Line::Bytes("egg"), 0); });
         host.Do([&] { host.transport->ServerSend(1, Line::Bytes("shell"), 1); });
-        host.Do([&] { host.transport->ServerSend(9, Line::Bytes("nobody"), 0); }); // harms nobody
+        host.Do([&] { host.transport->ServerSend(9, Line::Bytes("nobody"), 0); }); // has no effect
         line.Run();
         CHECK(host.Told() == "1:egg/0 ");
         CHECK(guest.Told() == "shell/1 ");
 
-        // What is said last arrives, and each end hears once that it is over.
+        // The last message arrives, and each end is told once that it is over.
         host.Do([&] {
             host.transport->ServerSend(1, Line::Bytes("bye"), 0);
             host.transport->ServerDisconnect(1);
@@ -146,14 +146,14 @@ TEST_CASE("members of a lobby connect in either way, speak on both channels, and
     }
 }
 
-TEST_CASE("who lost the line and comes again takes his own place; who finds nobody is told") {
+TEST_CASE("players who lost their connection take their old place again, and are told if there is no host") {
     Line line(true);
     End &host = *line.host, &guest = *line.guest;
     line.Enter(guest);
     line.Connect();
     host.Told();
 
-    // His program has crashed, and the old line is not known to be dead yet.
+    // The guest's game has crashed, and the old connection isn't known to be dead yet.
     guest.Do([&] { REQUIRE(guest.Platform().Connect(host.Platform().User(), {}) != 0); });
     line.Run();
     CHECK(host.Told() == "1:disconnected 2:connected ");
@@ -161,7 +161,7 @@ TEST_CASE("who lost the line and comes again takes his own place; who finds nobo
 
     host.Do([&] { host.transport->ServerStop(); });
     line.Run();
-    CHECK(host.Told() == ""); // nobody is told of each one when the whole server stops
+    CHECK(host.Told() == ""); // disconnects aren't reported one by one when the whole server stops
     for (const char* nobody : {"", "kcp://10.0.0.1", "0", "70000000000000099"}) {
         guest.Do([&] { guest.transport->ClientConnect(nobody); });
         line.Run();
@@ -171,7 +171,7 @@ TEST_CASE("who lost the line and comes again takes his own place; who finds nobo
     CHECK_THROWS_AS(guest.transport->ClientConnect(Uri{"kcp", "10.0.0.1"}), std::invalid_argument);
 }
 
-TEST_CASE("who connects and does not make himself known to the session is sent away") {
+TEST_CASE("clients that connect but never introduce themselves to the session are disconnected") {
     for (bool nextGen : {true, false}) {
         CAPTURE(nextGen);
         Line line(nextGen);
@@ -190,7 +190,7 @@ TEST_CASE("who connects and does not make himself known to the session is sent a
     }
 }
 
-TEST_CASE("a burst larger than any buffer arrives whole and in order") {
+TEST_CASE("a burst larger than any buffer arrives complete and in order") {
     Line line(true);
     End &host = *line.host, &guest = *line.guest;
     line.Enter(guest);
@@ -209,7 +209,7 @@ TEST_CASE("a burst larger than any buffer arrives whole and in order") {
     CHECK(host.log.find("send backlog drained") != std::string::npos);
 }
 
-TEST_CASE("no message leaves larger than the platform takes") {
+TEST_CASE("no message is larger than the platform accepts") {
     struct : PlayersPlatform {
         size_t largest = 0;
         PlatformResult Send(uint32_t, std::span<const uint8_t> message, bool) override {
@@ -228,7 +228,7 @@ TEST_CASE("no message leaves larger than the platform takes") {
 }
 
 namespace {
-// A line with room for so many more messages.
+// A link with room for this many more messages.
 struct Narrow : PlayersPlatform {
     int room = 0;
     std::string sent;
@@ -241,7 +241,7 @@ struct Narrow : PlayersPlatform {
 };
 }
 
-TEST_CASE("reliable messages wait for room in their order, others are lost, and nobody waits for ever") {
+TEST_CASE("reliable messages wait for room in order, others are lost, and nobody waits for ever") {
     Peer peer{{}};
     Peer::Scope scope(peer);
     Narrow line;
@@ -257,7 +257,7 @@ TEST_CASE("reliable messages wait for room in their order, others are lost, and 
     CHECK(send("lost", 1) == PlatformResult::Ok);
     line.room = 2;
     CHECK(send("now", 1) == PlatformResult::Ok);
-    CHECK(send("d", 0) == PlatformResult::Ok); // behind those that wait
+    CHECK(send("d", 0) == PlatformResult::Ok); // after those that are waiting
     CHECK(line.sent == "a0! n1 ");
     CHECK(backlog.Drain(line, 1) == PlatformResult::Ok);
     CHECK(backlog.Count() == 2);

@@ -1,4 +1,4 @@
-// Who made the game: a heading and names for each section.
+// Who made the game: sections with a heading and names.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -12,13 +12,13 @@ class EndCredits : public Component {
 
 public:
     struct Section {
-        std::string headingKey, names; // a text's key; lines as they are
+        std::string headingKey, names; // a text's key; the lines as they are
         RECORD(Section);
     };
     Ref<GameObject> headingTemplate, namesTemplate;
     std::vector<Section> sections;
 
-    void Build(); // once
+    void Build(); // call once
 
 private:
     void AddLine(const GameObject& original, std::string text);

@@ -1,4 +1,4 @@
-// A line of the end screen's statistics: what is measured, of each player or of the whole crew.
+// A line in the end screen's statistics: what is measured, for each player or for the whole crew.
 #pragma once
 
 #include "engine/data/Type.h"
@@ -21,15 +21,15 @@ ENUM(EndStatScope);
 
 struct EndStat {
     EndStatKind kind = EndStatKind::Work;
-    WorkCategory category = WorkCategory::Mine; // of work
+    WorkCategory category = WorkCategory::Mine; // for work
     EndStatScope scope = EndStatScope::EachPlayer;
     RECORD(EndStat);
 
     std::string TitleKey() const;
     bool IsMoney() const;
-    bool IsShown() const; // work that earns no award is nobody's business
+    bool IsShown() const; // work that earns no award is kept private
 
-    // On the server: days and pieces as they are, money in cents, time in milliseconds.
+    // On the server: plain counts for days and pieces, cents for money, milliseconds for time.
     int64_t ServerValue(uint64_t playerId) const;
     std::string Format(int64_t value) const;
 };

@@ -1,4 +1,4 @@
-// The rows of the end screen's statistics: one value of the whole crew, or one of each player.
+// The rows of the end screen's statistics: one value for the whole crew, or one for each player.
 #pragma once
 
 #include "engine/ui/canvas/UiText.h"

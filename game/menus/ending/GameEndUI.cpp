@@ -68,7 +68,7 @@ void GameEndUI::CheckScene() const {
     check(teamRowTemplate && playerRowTemplate, "row templates");
 }
 
-// What the crew has done
+// What the crew did
 
 static std::string FreeDefaultName(const std::vector<std::string>& taken) {
     for (int64_t number = 1;; ++number)
@@ -77,7 +77,7 @@ static std::string FreeDefaultName(const std::vector<std::string>& taken) {
             return name;
 }
 
-// Those who are there, then who else has earned something in this world.
+// Those who are present, then everyone else who has earned something in this world.
 EndStatistics GameEndUI::ServerCollectStats() const {
     EndStatistics collected;
     std::vector<uint64_t> crew;
@@ -123,7 +123,7 @@ EndStatistics GameEndUI::DebugFakeStats(std::vector<std::string> names) const {
     return fake;
 }
 
-// Each name gets a place in most rows: a host could send thousands.
+// Each name is repeated in most rows, and a host could send thousands.
 void GameEndUI::ReceiveStats(EndStatistics received) {
     if (received.names.size() <= MostNames) _stats = std::move(received);
 }
@@ -133,7 +133,7 @@ void GameEndUI::BuildStatRows() const {
     if (!_stats || _stats->values.size() != stats.size() * _stats->names.size())
         return LogError("[GameEndUI] stats never arrived from server");
     size_t count = _stats->names.size();
-    auto isCrews = [&](const EndStat& own) { // whoever works alone is the crew
+    auto isCrews = [&](const EndStat& own) { // players who work alone are the crew
         return count == 1 && own.scope == EndStatScope::EachPlayer &&
                std::ranges::any_of(stats, [&](const EndStat& other) {
                    return other.scope == EndStatScope::Team && other.kind == own.kind &&
@@ -146,7 +146,7 @@ void GameEndUI::BuildStatRows() const {
         std::span values(_stats->values.data() + i * count, count);
         std::string title = LocalizationManager::Get(stat.TitleKey());
         bool isOfAll =
-            stat.kind == EndStatKind::DaysWorked || stat.kind == EndStatKind::TotalTime; // the same for each
+            stat.kind == EndStatKind::DaysWorked || stat.kind == EndStatKind::TotalTime; // the same for all
         bool isTeam = isOfAll || stat.scope == EndStatScope::Team;
         const Ref<GameObject>& original = isTeam ? teamRowTemplate : playerRowTemplate;
         if (!original) continue;
@@ -200,7 +200,7 @@ Routine GameEndUI::Sequence(GameEnding ending) {
     }
 }
 
-// The announcer's lie where the roll begins. Whoever still talks after so long is a host who likes to.
+// Waits for the announcer's last lie before the credits roll, but not for ever, as a host could keep talking.
 Routine GameEndUI::LastWords() {
     constexpr double Longest = 12;
     double latest = Time::Now() + Longest;
@@ -217,7 +217,7 @@ Routine GameEndUI::Fade(CanvasGroup& element) {
     element.alpha = 1;
 }
 
-// Up, until its last line has left the screen.
+// Scrolls up until its last line has left the screen.
 Routine GameEndUI::Roll() {
     co_await Fade(*roll);
     co_await Seconds{holdBeforeRoll};

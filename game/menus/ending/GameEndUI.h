@@ -1,5 +1,5 @@
-// What closes the story on every peer: which ending it was, a roll with what the crew has done and who made the
-// game, the run's time, and at last a way out.
+// Closes the story on every peer: which ending it was, credits that show what the crew did and who made the game, the
+// run's time, and finally a way out.
 #pragma once
 
 #include "engine/objects/Routine.h"
@@ -18,20 +18,20 @@ public:
     Ref<GameObject> content;
     Ref<CanvasGroup> group, roll, menu;
     Ref<UiText> endingLabel, speedrunText;
-    float rollSpeed = 60; // points in a second
+    float rollSpeed = 60; // points per second
     std::vector<EndStat> stats;
     Ref<GameObject> statsParent, teamRowTemplate, playerRowTemplate;
     Ref<EndCredits> credits;
     Ref<TimelapseCreditsPlayer> timelapse; // the egg from the first day to the last
     Ref<CanvasGroup> timelapsePanel;
     Color cookedColor{1, 1, 1, 1}, escapedColor{0, 0, 0, 1};
-    float cookedStartDelay = 8, escapedStartDelay = 3; // what happens in the world is seen first
+    float cookedStartDelay = 8, escapedStartDelay = 3; // so that players first see what happens in the world
     float fadeDuration = 1, holdBeforeRoll = 1, delayBeforeMenu = 1;
 
     EndStatistics ServerCollectStats() const override;
     EndStatistics DebugFakeStats(std::vector<std::string> names) const override;
     void ReceiveStats(EndStatistics received) override;
-    void Play(GameEnding ending) override; // once
+    void Play(GameEnding ending) override; // only once
     bool IsPlaying() const override { return _playing; }
 
 protected:
@@ -46,7 +46,7 @@ private:
     Routine LastWords();
     Routine Fade(CanvasGroup& element);
     Routine Roll();
-    bool HaveCreditsPassed() const; // the place where the egg is shown
+    bool HaveCreditsPassed() const; // the gap where the egg is shown
     void StartTimelapse();
     Routine PlayTimelapse();
     void BuildStatRows() const;
@@ -58,7 +58,7 @@ private:
     bool _playing = false, _timelapseStarted = false, _timelapseDone = false;
     std::optional<EndStatistics> _stats;
     enum class RankState { Waiting, Got, Failed };
-    RankState _rankState = RankState::Waiting; // of the run's place in the world
+    RankState _rankState = RankState::Waiting; // of the run's rank in the world
     int _rank = 0;
     bool _newBest = false;
 };

@@ -1,4 +1,4 @@
-// The end of the story, as a crew of two sees it.
+// The end of the story, as seen by a crew of two.
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/services/Jpeg.h"
@@ -26,7 +26,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("a run's time is told to the thousandth of a second") {
+TEST_CASE("a run's time is shown to the thousandth of a second") {
     struct {
         double seconds;
         const char* text;
@@ -34,7 +34,7 @@ TEST_CASE("a run's time is told to the thousandth of a second") {
     for (auto [seconds, text] : cases) CHECK(SpeedrunTimer::Format(seconds) == text);
 }
 
-TEST_CASE("the crew is thanked, falls asleep, and reads what it has done") {
+TEST_CASE("the crew is thanked, falls asleep, and reads what it did") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     crew.AwaitWorlds();
@@ -99,16 +99,16 @@ TEST_CASE("the crew is thanked, falls asleep, and reads what it has done") {
     crew.RunUntil([&] { return all([] { return GameObject::Find<GameEndUI>()->menu->alpha == 1; }); }, 90);
     CHECK(host.Do([] { return GameObject::Find<GameEndUI>()->timelapsePanel->alpha; }) == 1);
     CHECK(guest.Do([] { return GameObject::Find<GameEndUI>()->timelapsePanel->alpha; }) ==
-          0); // it keeps none
+          0); // which stores none
     TakePicture(crew, host, "end-menu");
 }
 
-TEST_CASE("who loses the line while the chicken is in the oven comes back, helps and reads the credits") {
+TEST_CASE("players who lose the connection during the cooking come back, help and read the credits") {
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
     crew.BeginShift();
     host.Do([] {
-        FinanceManager::Credit(77, 16500, "Grace", "Reason_Deposit_Payout"); // who has gone home
+        FinanceManager::Credit(77, 16500, "Grace", "Reason_Deposit_Payout"); // who has left
         BreakManager::Instance()->ServerBeginEndGame();
         GameObject::Find<CoopOven>()->ServerCook();
     });
@@ -150,7 +150,7 @@ TEST_CASE("who loses the line while the chicken is in the oven comes back, helps
         guest.Tap(Key::E);
     }
     SUBCASE("as the end begins") {
-        auto isLetIn = [] { // the host has not missed him yet
+        auto isLetIn = [] { // the host hasn't noticed the lost connection yet
             const std::vector<Connection*>& all = NetworkServer::Connections();
             return all.size() == 3 && all.back()->IsAuthenticated();
         };
@@ -170,7 +170,7 @@ TEST_CASE("who loses the line while the chicken is in the oven comes back, helps
     TakePicture(crew, guest, "end-of-three");
 }
 
-TEST_CASE("the credits stay until their reader leaves, also when the host has seen enough") {
+TEST_CASE("the credits stay until the player leaves, even when the host has seen enough") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     crew.AwaitWorlds();

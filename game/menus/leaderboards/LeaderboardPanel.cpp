@@ -19,7 +19,7 @@ enum class Format { Time, Money, Volume, Count };
 
 struct Tab {
     const char* titleKey;
-    const char* board; // none: there is one for each size of the crew
+    const char* board; // null: there is one for each crew size
     Format format;
 };
 constexpr Tab Tabs[] = {
@@ -41,7 +41,7 @@ std::string Grouped(int number) { return FormatValue(number, "N0", LocalizationM
 
 std::string RankText(int rank) { return "#" + Grouped(rank); }
 
-// Names that are still on their way are told by the platform later.
+// The platform reports names later if it doesn't know them yet.
 std::string NameOf(uint64_t steamId) {
     PlayersPlatform& platform = *SteamManager::Platform();
     if (steamId == platform.User()) return platform.UserName();
@@ -138,7 +138,7 @@ void LeaderboardPanel::Refresh() {
     });
 }
 
-// What failed is asked for again the next time. Answers that come too late to be shown are kept all the same.
+// Failed requests are repeated next time. Answers that come too late to be shown are still kept.
 void LeaderboardPanel::ReadCached(const std::string& board, Scope scope, int count,
                                   const std::function<void(const ReadResult&)>& done) {
     auto known = _cache.find({board, scope});
@@ -195,8 +195,7 @@ void LeaderboardPanel::ClearRows() {
 
 std::string LeaderboardPanel::ValueText(int score) const {
     switch (Tabs[_tab].format) {
-    case Format::Time:
-        return SpeedrunTimer::Format((score + 0.5) / 1000); // it cuts off parts of milliseconds
+    case Format::Time: return SpeedrunTimer::Format((score + 0.5) / 1000); // it truncates to milliseconds
     case Format::Money: return Money::Rounded(Money::Limit(int64_t(score) * 100));
     case Format::Volume: return LocalizationManager::Get("Leaderboard_Volume", {Grouped(score)});
     case Format::Count: break;

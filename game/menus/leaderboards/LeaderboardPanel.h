@@ -1,5 +1,5 @@
-// The world's leaderboards in the main menu: a tab for each board, the runs' times by the size of the crew, and
-// whom to compare oneself with. The player's own row always stands below the list.
+// The world's leaderboards in the main menu: a tab for each board, the runs' times by crew size, and whom to compare
+// yourself with. The player's own row is always below the list.
 #pragma once
 
 #include "engine/ui/controls/ScrollView.h"
@@ -30,7 +30,7 @@ private:
     void ReadCached(const std::string& board, Scope scope, int count,
                     const std::function<void(const ReadResult&)>& done);
     void ShowEntries(const ReadResult& result, Scope scope);
-    void SetStatus(const char* key) const; // none: the list speaks for itself
+    void SetStatus(const char* key) const; // null: the list speaks for itself
     void SetYourRow(const BoardEntry* entry, bool loading) const;
     void ClearRows();
     std::string ValueText(int score) const;
@@ -39,7 +39,7 @@ private:
     // Set in content.
     Ref<LeaderboardTabButton> _buttonTemplate;
     Ref<RectTransform> _tabContainer, _crewContainer, _filterContainer;
-    Ref<LeaderboardRow> _rowTemplate; // the rows stand beside it
+    Ref<LeaderboardRow> _rowTemplate; // the rows are its siblings
     Ref<ScrollView> _scroll;
     Ref<UiText> _statusText;
     Ref<LeaderboardRow> _yourRow;
@@ -50,13 +50,13 @@ private:
         Ref<LeaderboardTabButton> button;
         const char* key;
         const int* selection;
-        int value; // of the selection, while this is the selected one
+        int value; // what the selection means when this one is selected
     };
     std::vector<Choice> _choices;
     int _tab = 0, _crew = 1, _filter = 0;
 
     std::vector<Ref<LeaderboardRow>> _rows;
-    int _request = 0; // answers to earlier ones are not shown
+    int _request = 0; // answers to earlier ones are ignored
     struct Known {
         double since = 0;
         ReadResult result;

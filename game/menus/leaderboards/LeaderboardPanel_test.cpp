@@ -16,7 +16,7 @@
 
 namespace {
 
-// The others in the world.
+// The other players in the world.
 struct World {
     TemporaryFolder folder{"world"};
     Peer peer{{}};
@@ -39,7 +39,7 @@ struct World {
     }
 };
 
-// What the list shows, or why it shows nothing; then the player's own row.
+// What the list shows, or why it is empty, followed by the player's own row.
 std::string Read() {
     std::string shown;
     auto& panel = GameObject::Find<LeaderboardPanel>()->gameObject;
@@ -56,7 +56,7 @@ std::string Status() {
 }
 }
 
-TEST_CASE("the menu shows who in the world has done what best") {
+TEST_CASE("the menu shows the best players in the world") {
     World world;
     world.Reach("Friend 1", "SPEEDRUN_1P", 3'725'250);
     world.Reach("Stranger", "SPEEDRUN_1P", 1'001);
@@ -94,14 +94,14 @@ TEST_CASE("the menu shows who in the world has done what best") {
     visitor.Click("Leaderboard_Filter_Friends");
     CHECK(Read() == "#2 Friend 1 1:02:05.250 #3 Me 2:00:00.000 / #3 Me 2:00:00.000 ");
     visitor.Click("Leaderboard_Tab_Earnings");
-    CHECK(Read() == "#1 Friend 1 $21,474,836 / — Me no rank yet "); // as much as money can show
+    CHECK(Read() == "#1 Friend 1 $21,474,836 / — Me no rank yet "); // the most money that can be shown
     visitor.Click("Leaderboard_Filter_Global");
     visitor.Click("Leaderboard_Tab_Terrain");
     visitor.TakePicture("leaderboards-names");
     CHECK(Read().starts_with("#1 <color=red>Boss</color> 5,000 m³ #2 </noparse><size=90>BIG 4,900 m³ "
                              "#3 two lines  of four 4,800 m³ "));
 
-    // What was read a moment ago is shown at once, and read anew after a minute.
+    // What was just read is shown at once, and read again after a minute.
     world.Reach("Newcomer", LeaderboardIds::Earnings, 40'000'000);
     visitor.Click("Leaderboard_Tab_Earnings");
     CHECK(Read().starts_with("#1 Friend 1 "));
@@ -109,7 +109,7 @@ TEST_CASE("the menu shows who in the world has done what best") {
     visitor.Click("Leaderboard_Tab_Earnings");
     CHECK(Read().starts_with("#1 Newcomer "));
 
-    // A gamepad goes on from where the mouse was, down the whole list, which follows.
+    // A gamepad continues from where the mouse was, down the whole list, which scrolls along.
     visitor.Click("Leaderboard_Tab_Terrain");
     visitor.Press("dpad/down");
     CHECK(visitor.Selected() == "Leaderboard_Tab_Terrain");
@@ -125,7 +125,7 @@ TEST_CASE("the menu shows who in the world has done what best") {
     visitor.TakePicture("main-with-leaderboards");
 }
 
-TEST_CASE("what one plays stands on the boards afterwards") {
+TEST_CASE("results from a game are on the boards afterwards") {
     World world;
     MenuVisitor visitor(world.Enter("Me"));
     visitor.Break("Host");
@@ -134,7 +134,7 @@ TEST_CASE("what one plays stands on the boards afterwards") {
     for (int i = 0; i < 60 && !Player::Local(); ++i) visitor.Run(0.5);
     REQUIRE(Player::Local());
     RunRecord::ServerBeginNew(0);
-    RunRecord::ServerSetElapsed(3600); // a shorter run would be no honest one
+    RunRecord::ServerSetElapsed(3600); // a shorter run wouldn't be honest
     visitor.Run(5);
     uint64_t self = Player::Local()->playerController->steamId;
     CHECK(self == PlayersPlatform::Current().User());
@@ -161,7 +161,7 @@ TEST_CASE("what one plays stands on the boards afterwards") {
     CHECK(Read() == "#1 Me $1,234 / #1 Me $1,234 ");
 }
 
-TEST_CASE("without a platform the leaderboards say so") {
+TEST_CASE("without a platform, the leaderboards say so") {
     MenuVisitor visitor;
     visitor.Break("Leaderboards");
     visitor.Run(0.5);

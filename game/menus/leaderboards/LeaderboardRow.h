@@ -1,4 +1,4 @@
-// One line of a leaderboard: who stands where, and with what.
+// One line of a leaderboard: rank, name and result.
 #pragma once
 
 #include "engine/ui/canvas/UiText.h"
@@ -16,7 +16,7 @@ protected:
     void Awake() override;
 
 private:
-    // Set in content. Names are what strangers call themselves: theirs reads no tags.
+    // Set in content. Strangers choose their own names, so `_name` doesn't interpret tags.
     Ref<UiText> _rank, _name, _value;
     Ref<GameObject> _youHighlight;
 

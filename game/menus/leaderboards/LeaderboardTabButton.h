@@ -1,4 +1,4 @@
-// A button of which one in a row is selected.
+// One of a row of buttons, of which one is selected.
 #pragma once
 
 #include "engine/ui/canvas/UiText.h"
@@ -19,5 +19,5 @@ private:
     Ref<UiText> _label;
     Ref<GameObject> _selectedMarker;
     Color _selectedColor{1, 1, 1, 1}, _idleColor{1, 1, 1, 0.45f};
-    Ref<::Button> _button; // none: the one on the same object
+    Ref<::Button> _button; // null: the one on the same object
 };

@@ -1,4 +1,4 @@
-// A friend who plays in a game that one can join: picture, name and the way in.
+// A friend whose game can be joined: picture, name and a button to join.
 #pragma once
 
 #include "engine/ui/canvas/UiText.h"

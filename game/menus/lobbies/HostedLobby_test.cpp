@@ -1,4 +1,4 @@
-// The whole way of a game on the platform: opened in one menu, found in another, played, and left again.
+// A game's whole life on the platform: opened in one menu, found in another, played, and left again.
 #include "engine/services/SharedPlatform.h"
 #include "game/hosting/SteamLobby.h"
 #include "game/menus/GameMenu.h"
@@ -12,7 +12,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("a stranger finds the game that a host opens to everybody, and plays until the host leaves" *
+TEST_CASE("a stranger finds a public game, and plays until the host leaves" *
           doctest::test_suite("strangers")) {
     TemporaryFolder platform("hosted");
     auto enter = [&](const char* name) {

@@ -60,7 +60,7 @@ Routine JoinPanelController::RefreshAgainAndAgain() {
     }
 }
 
-// Asks what is new, and shows what has come after two seconds at the latest.
+// Requests the latest data, and shows what has arrived after two seconds at most.
 Routine JoinPanelController::Refresh() {
     PlayersPlatform* steam = SteamManager::Platform();
     _pendingLobbyData.clear();
@@ -79,7 +79,7 @@ static bool CanJoin(uint64_t lobby) {
            LobbyFacts::MayBeAlive(lobby) && LobbyFacts::CrewOf(lobby).HasRoom();
 }
 
-// A row stays as long as its friend does: somebody may be hitting its button.
+// A row stays as long as its friend does, as the player may be hitting its button.
 void JoinPanelController::Populate() {
     std::vector<Game> games = FriendsGames();
     std::erase_if(games, [](const Game& game) { return !CanJoin(game.lobby); });

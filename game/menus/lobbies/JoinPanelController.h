@@ -1,4 +1,4 @@
-// The friends whose games one can join, while it is open.
+// Lists the friends whose games can be joined, while it is open.
 #pragma once
 
 #include "engine/objects/Routine.h"
@@ -11,7 +11,7 @@ class JoinPanelController : public Component {
     COMPONENT(JoinPanelController, Component);
 
 public:
-    // 0: none. Friends tell it themselves; the platform only knows of games that it started.
+    // 0: none. Friends announce it themselves, as the platform only knows about games that it started.
     static uint64_t LobbyOf(uint64_t friendId, const GamePlayed& info);
 
 protected:
@@ -29,7 +29,7 @@ private:
     void Populate();
 
     // Set in content.
-    Ref<FriendJoinItem> _itemTemplate; // the rows stand beside it
+    Ref<FriendJoinItem> _itemTemplate; // the rows are its siblings
     Ref<GameObject> _noFriendsText;
     float _refreshInterval = 2; // seconds
 

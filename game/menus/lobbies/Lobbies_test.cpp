@@ -1,4 +1,4 @@
-// The lists of games to join. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+// The lists of games to join. With EGGSHIFT_PICTURES=FOLDER, pictures are saved there.
 #include "engine/services/SharedPlatform.h"
 #include "engine/ui/canvas/UiImage.h"
 #include "game/hosting/SteamLobby.h"
@@ -48,7 +48,7 @@ struct Lists {
     Host& Add(const std::string& name, bool isFriend) {
         return *hosts.emplace_back(std::make_unique<Host>(platform.path, name, isFriend));
     }
-    // The names in a list from the top down.
+    // The names in a list, from top to bottom.
     template <class Item>
     static std::string Names() {
         std::string names;
@@ -59,7 +59,7 @@ struct Lists {
 };
 }
 
-TEST_CASE("friends' and strangers' games stand in their lists, whatever they are called") {
+TEST_CASE("friends' and strangers' games are in their lists, whatever their names") {
     Lists lists;
     MenuVisitor& visitor = lists.visitor;
     visitor.Break("Join");
@@ -80,17 +80,17 @@ TEST_CASE("friends' and strangers' games stand in their lists, whatever they are
           "Ada, <size=300>Big</size></noparse>, A name that goes on and on and on, and …, "
           "two lines and backwards");
     CHECK(GameObject::FindAll<PublicJoinItem>().size() == 5);
-    CHECK(Lists::Names<PublicJoinItem>().ends_with(", ?")); // who took a name that nobody sees
+    CHECK(Lists::Names<PublicJoinItem>().ends_with(", ?")); // chose an invisible name
 }
 
-TEST_CASE("only games that one can get into are listed") {
+TEST_CASE("only games that can be joined are listed") {
     Lists lists;
     MenuVisitor& visitor = lists.visitor;
     Host &ada = lists.Add("Ada", true), &bob = lists.Add("Bob", false);
     visitor.Break("Join");
     visitor.Run(1);
     auto listed = [&] {
-        visitor.Run(18); // the next look at strangers' games
+        visitor.Run(18); // until strangers' games are refreshed
         return Lists::Names<FriendJoinItem>() + "/" + Lists::Names<PublicJoinItem>();
     };
     CHECK(listed() == "Ada/Bob");
@@ -114,7 +114,7 @@ TEST_CASE("only games that one can get into are listed") {
     CHECK(listed() == "Ada/Bob");
 }
 
-TEST_CASE("a failed join puts the button together again and hides a stranger's game for a while") {
+TEST_CASE("a failed join repairs the button and hides a stranger's game for a while") {
     Lists lists;
     MenuVisitor& visitor = lists.visitor;
     Host &ada = lists.Add("Ada", true), &bob = lists.Add("Bob", false);
@@ -125,7 +125,7 @@ TEST_CASE("a failed join puts the button together again and hides a stranger's g
         Vector3 corners[4];
         buttonOf(item)->gameObject.template Get<RectTransform>()->WorldCorners(corners);
         Vector3 middle = (corners[0] + corners[2]) * 0.5f;
-        // Slowly enough for the lists to look again in between.
+        // Slowly enough for the lists to refresh in between.
         for (int hit = 0; hit < 3; ++hit) visitor.Click({middle.x, middle.y}), visitor.Run(1.5);
     };
     ada.Tell("closed", "0");
@@ -138,7 +138,7 @@ TEST_CASE("a failed join puts the button together again and hides a stranger's g
     ada.platform.SetLobbyJoinable(ada.lobby, false);
     join(friendsRow);
     CHECK(std::exchange(reasons, "") == "Error_InviteOnly ");
-    visitor.Run(8); // the message goes
+    visitor.Run(8); // the message disappears
     REQUIRE(GameObject::Find<FriendJoinItem>() == friendsRow);
     CHECK(buttonOf(friendsRow)->IsUsable());
 
@@ -167,7 +167,7 @@ TEST_CASE("the nearest games come first, then those with more players") {
     CHECK(pings == "40 10 30 60 -1 ");
 }
 
-TEST_CASE("a game for everybody is neither for the invited only nor for one alone") {
+TEST_CASE("a public game can't be invite-only or offline") {
     Lists lists;
     MenuVisitor& visitor = lists.visitor;
     visitor.Break("Host");
@@ -186,7 +186,7 @@ TEST_CASE("a game for everybody is neither for the invited only nor for one alon
     CHECK(options() == "001");
 }
 
-TEST_CASE("friends invite each other in the game") {
+TEST_CASE("friends invite each other during the game") {
     Lists lists;
     MenuVisitor& visitor = lists.visitor;
     Instantiate(*Assets::LoadTemplate("Prefabs/Menus/PlatformWindows")).Persist();

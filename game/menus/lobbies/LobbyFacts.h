@@ -1,4 +1,4 @@
-// What the lists of games to join read from a lobby. All of it comes from the lobby's host, who may be anybody.
+// What the lists of games to join read from a lobby. It all comes from the lobby's host, who could be anybody.
 #pragma once
 
 #include <cstdint>
@@ -11,6 +11,6 @@ struct Crew {
 };
 Crew CrewOf(uint64_t lobby);
 
-// The host has told not long ago that it is there, or, for older games, never tells.
+// True if the host has recently reported that it is there, or, in older games, never does.
 bool MayBeAlive(uint64_t lobby);
 }

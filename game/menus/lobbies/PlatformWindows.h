@@ -1,5 +1,5 @@
-// What a players' platform shows over the game: friends to invite, and invitations to accept. The stand-in for the
-// platform has no windows of its own; it gets these.
+// What a platform shows over the game: friends to invite, and invitations to accept. The stand-in for the platform
+// has no windows of its own, so it uses these.
 #pragma once
 
 #include "engine/objects/Tween.h"
@@ -24,10 +24,10 @@ private:
 
     // Set in content.
     Ref<GameObject> _friends, _nobodyText;
-    Ref<Button> _friendTemplate; // with a label; the others stand beside it
+    Ref<Button> _friendTemplate; // has a label; the others are its siblings
     Ref<GameObject> _invitation;
     Ref<UiText> _invitationText;
 
     uint64_t _invitedTo = 0;
-    Tween _goes; // the invitation that nobody answers
+    Tween _goes; // declines an invitation that nobody answers
 };

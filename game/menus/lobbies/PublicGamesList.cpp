@@ -19,7 +19,7 @@ namespace {
 struct Joins {
     uint64_t joining = 0; // from this list
     double joiningAt = 0;
-    std::map<uint64_t, double> failed; // when
+    std::map<uint64_t, double> failed; // with the time
 };
 PeerLocal<Joins> s_joins;
 }
@@ -91,7 +91,7 @@ std::optional<PublicGamesList::Entry> PublicGamesList::Read(uint64_t lobby) {
     std::optional<uint64_t> host = Parse<uint64_t>(steam.LobbyData(lobby, "HostAddress"));
     if (!host || *host == steam.User()) return {};
     switch (steam.RelationshipTo(*host)) {
-    case Relationship::Friend: // has a list of its own
+    case Relationship::Friend: // friends have their own list
     case Relationship::Blocked:
     case Relationship::Ignored:
     case Relationship::IgnoredFriend: return {};
@@ -122,7 +122,7 @@ std::string PublicGamesList::Details(int day, int players, int maxPlayers, int p
     return details;
 }
 
-// Small differences in the way there matter less than company.
+// Small differences in ping matter less than company.
 bool PublicGamesList::ComesBefore(const Entry& a, const Entry& b) {
     constexpr int bandMilliseconds = 50;
     auto band = [](const Entry& entry) { return entry.ping < 0 ? INT_MAX : entry.ping / bandMilliseconds; };
@@ -149,9 +149,9 @@ void PublicGamesList::Apply(const std::vector<Entry>& entries) {
     _emptyText->SetActive(entries.empty());
 }
 
-// Whoever failed to get into a game that was chosen here shall see others instead.
+// After a failed join from this list, the player should see other games instead.
 void PublicGamesList::OnConnectFailed() {
-    constexpr double mayTake = 90; // seconds
+    constexpr double mayTake = 90; // seconds that joining can take
     uint64_t lobby = std::exchange(s_joins->joining, 0);
     if (lobby != 0 && Time::Unscaled() - s_joins->joiningAt < mayTake)
         s_joins->failed[lobby] = Time::Unscaled();

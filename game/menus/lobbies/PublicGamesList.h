@@ -1,5 +1,5 @@
-// Strangers' games that anybody may join, the nearest first, while it is open. One whose join failed is hidden for
-// some minutes.
+// Strangers' games that anybody can join, the nearest first, while it is open. After a failed join, a game is hidden
+// for some minutes.
 #pragma once
 
 #include "engine/objects/Routine.h"
@@ -15,7 +15,7 @@ public:
     struct Entry {
         uint64_t lobby = 0;
         std::string hostName, details;
-        int ping = -1; // milliseconds there and back; -1: unknown
+        int ping = -1; // round trip in milliseconds; -1: unknown
         int players = 0;
     };
     static bool ComesBefore(const Entry& a, const Entry& b);
@@ -34,18 +34,18 @@ private:
     Routine RefreshAgainAndAgain();
     void Request();
     void OnLobbyList(const std::optional<std::vector<uint64_t>>& lobbies);
-    static std::optional<Entry> Read(uint64_t lobby); // none: it is not for here
+    static std::optional<Entry> Read(uint64_t lobby); // empty if the game isn't meant for this player
     void Apply(const std::vector<Entry>& entries);
     void OnConnectFailed();
 
     // Set in content.
-    Ref<PublicJoinItem> _itemTemplate; // the rows stand beside it
+    Ref<PublicJoinItem> _itemTemplate; // the rows are its siblings
     Ref<GameObject> _emptyText;
     float _refreshInterval = 15; // seconds
     int _maxResults = 50;
 
     std::map<uint64_t, Ref<PublicJoinItem>> _items;
-    PlayersPlatform::Request _request = 0; // 0: nothing is asked for
+    PlayersPlatform::Request _request = 0; // 0: no request is pending
     double _requestedAt = 0;
-    bool _sortNext = false; // until the first pings are known; later, rows keep their places
+    bool _sortNext = false; // until the first pings are known; after that, rows keep their places
 };

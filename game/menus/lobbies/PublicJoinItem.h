@@ -1,4 +1,4 @@
-// A stranger's game that everybody may join.
+// A stranger's game that anybody can join.
 #pragma once
 
 #include "engine/ui/canvas/UiText.h"

@@ -1,4 +1,4 @@
-// Somebody in front of the first screen, with all there is to press. With EGGSHIFT_PICTURES=FOLDER pictures stay
+// Somebody at the first screen, who can press everything there is. With EGGSHIFT_PICTURES=FOLDER, pictures are saved
 // there.
 #pragma once
 

@@ -6,7 +6,7 @@
 #include "game/session/testing/SessionCrew.h"
 #include "game/words/LocalizedText.h"
 
-// Whether a member reads this tip at the moment.
+// Whether this member is being shown the tip.
 inline bool IsTold(SessionMember& member, const std::string& tip) {
     return member.Do([&] {
         const auto* panel = GameObject::Find<TipPanel>();
@@ -14,7 +14,7 @@ inline bool IsTold(SessionMember& member, const std::string& tip) {
     });
 }
 
-// What the panel told last, also when it is gone.
+// The last tip on the panel, even if it is gone.
 inline std::string LastTip(SessionMember& member) {
     return member.Do([] { return GameObject::Find<TipPanel>()->label->Id(); });
 }

@@ -11,6 +11,7 @@
 #include "game/player/pills/PlayerPillEffects.h"
 #include "game/player/ragdoll/RagdollStateController.h"
 #include "game/player/testing/PlayerCrew.h"
+#include "game/settings/DebugConsole.h"
 
 #include <cstdlib>
 #include <doctest/doctest.h>
@@ -142,6 +143,8 @@ double Setting(const char* name, double usual) {
 TEST_CASE("whatever happens to a crew's bodies, all are well in the end" * doctest::test_suite("antics")) {
     Antics antics(uint32_t(Setting("EGGSHIFT_ANTICS_SEED", 1)));
     double seconds = Setting("EGGSHIFT_ANTICS_SECONDS", 20);
+    antics.crew.Host().Do(
+        [] { DebugConsole::CheatsUnlocked() = true; }); // so that they sit down from anywhere
     for (double time = 0; time < seconds;) {
         for (int act = 0; act < 25; ++act) {
             antics.Act();

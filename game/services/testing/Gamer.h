@@ -1,4 +1,4 @@
-// A program in front of its menu, whose player others know from the platform alone. `log` keeps all that it says.
+// A program at its menu, whose player others know only from the platform. `log` keeps everything it logs.
 #pragma once
 
 #include "engine/base/Log.h"
@@ -14,7 +14,7 @@
 class Gamer {
 public:
     struct Options {
-        std::string platform = {};                  // a folder; none: it does not run
+        std::string platform = {};                  // a folder; empty: the platform isn't running
         std::string content = "content", menu = {}; // the menu's scene
         std::string circle = {};
         std::vector<std::string> arguments = {};

@@ -1,4 +1,4 @@
-// A facility with nothing in it, for tests of what needs players but no world.
+// A facility with nothing in it, for tests that need players but no world.
 #pragma once
 
 #include "engine/data/Json.h"

@@ -12,13 +12,13 @@ public:
     using CrewMember::CrewMember;
 
     void MakeManager() override;
-    void BeKnownAs(uint64_t id); // before it has the world; the key that goes with it is the same each time
+    void BeKnownAs(uint64_t id); // before it has the world; the key for an id is always the same
     MyNetworkManager& Manager();
     PlayerController* Player(); // this member's own
     std::string Error();        // the key that the loading screen shows; empty: none
-    bool HasWorld() override;   // all that is generated stands, and nothing is being loaded
+    bool HasWorld() override;   // everything generated is there, and nothing is being loaded
 
-    static inline std::string scene = "Facility"; // in which sessions are played
+    static inline std::string scene = "Facility"; // where sessions are played
 };
 
 using SessionCrew = Crew<SessionMember>;

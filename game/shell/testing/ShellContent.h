@@ -1,4 +1,4 @@
-// The egg and its shell, without effects and the facility around them.
+// The egg and its shell, without effects or the facility around them.
 #pragma once
 
 #include "engine/net/testing/TestContent.h"
@@ -17,7 +17,7 @@ inline TestContent OnlyTheShell() {
     std::vector<TestContent::File> files{
         {"Scenes/Facility", R"({"objects": [)" + objects + "]}"},
         {"Prefabs/PF_Player", R"({"components": {"NetworkIdentity": {"loose": true}, "Player": {}}})"}};
-    // Pieces that fly for long cost time, and tell no more; nobody hears them land.
+    // Pieces that fly for long take time, and test nothing more; nobody hears them land.
     Json piece = load("Prefabs/PF_PeeledChunk"), components = piece["components"];
     components.Set("PeeledChunk", Json::Parse(R"({"maxLifetime": 1})"));
     components.Set("ImpactObject", Json::Parse("{}"));

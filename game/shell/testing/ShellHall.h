@@ -26,7 +26,7 @@ struct ShellHall {
         shell->CollectActiveChunkIds(ids);
         return ids;
     }
-    // One hit in three loosens what is small enough; the others split.
+    // One hit in three loosens pieces that are small enough; the others split them.
     void Hit() {
         std::vector<int> ids = ActiveIds();
         shell->NetworkRequestSplit(ids[size_t(random.Int(0, int(ids.size())))], random.Float(0, 1.5f));

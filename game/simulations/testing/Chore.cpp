@@ -8,7 +8,7 @@ static std::vector<Chore*>& List() {
     return list;
 }
 
-// In an order that doesn't depend on the linker, so that a seed means the same days in every build.
+// In an order that doesn't depend on the linker, so that a seed produces the same days in every build
 Chore::Chore(std::string name, Shares shares, Routine (*work)(Worker& me))
     : name(std::move(name)), shares(shares), work(work) {
     if (const char* wanted = std::getenv("EGGSHIFT_CHORES")) {

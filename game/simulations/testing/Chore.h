@@ -1,16 +1,16 @@
-// Something that workers do over and over during the day. Each is a routine in a file of the folder chores, and
-// nothing else names it:
+// Something that workers do over and over during the day. Each is a routine in a file of its own in the folder chores,
+// and nothing else refers to it:
 //
 //     static Routine Sweep(Worker& me) {
 //         bool isReady = false;
 //         co_await me.Take<Broom>(isReady);
-//         if (!isReady) co_return; // there is none: something else comes next
+//         if (!isReady) co_return; // there isn't one; another chore comes next
 //         co_await me.WalkTo({0, 0, -16});
 //         co_await me.Strike({0, 0, -15}, "leftButton", 3);
 //     }
 //     static Chore s_sweep("sweeps", {.digger = 1, .builder = 4}, Sweep);
 //
-// With EGGSHIFT_CHORES=sweeps,draws a crew does only those. Who can't do something gives it up.
+// With EGGSHIFT_CHORES=sweeps,draws, a crew does only those. Workers give up what they can't do.
 #pragma once
 
 #include "engine/objects/Routine.h"
@@ -21,7 +21,7 @@
 class Worker;
 
 struct Chore {
-    // How often somebody of each trade does it, compared with other chores. The trade is another one each day.
+    // How often a worker of each trade does it, relative to other chores. Trades change every day.
     struct Shares {
         float opener = 0, digger = 0, builder = 0;
     };
@@ -31,5 +31,5 @@ struct Chore {
     Routine (*work)(Worker& me);
 
     Chore(std::string name, Shares shares, Routine (*work)(Worker& me));
-    static const std::vector<Chore*>& All(); // by their names
+    static const std::vector<Chore*>& All(); // sorted by name
 };

@@ -37,7 +37,7 @@ void FleetWatch::Look() {
         bool isInWall = drone->IsAirborne() &&
                         Physics::OverlapSphere(place, 0.15f, wall, walls, Physics::Triggers::Ignore) > 0;
         looks = isInWall ? looks + 1 : 0;
-        constexpr int grazes = 5; // it may touch what stands round a bucket, but not stay there
+        constexpr int grazes = 5; // it can touch things around a bucket, but not stay there
         if (looks > grazes)
             Complain(drone->gameObject.id, "is in " + wall[0]->gameObject.name + " at " + Describe(place));
     }

@@ -1,4 +1,4 @@
-// Looks after the crew's robots, second by second, and notes what should never happen to them.
+// Watches the crew's robots, second by second, and notes what should never happen to them
 #pragma once
 
 #include "engine/base/Log.h"
@@ -16,7 +16,7 @@ public:
 
 private:
     void Complain(const std::string& robot, const std::string& about);
-    void Hear(std::string_view line); // of the log
+    void Hear(std::string_view line); // a line of the log
 
     std::map<std::string, int> _looksInWall;
     LogWatcher _log{[this](LogLevel, std::string_view line, std::string_view) { Hear(line); }};

@@ -24,7 +24,7 @@ void Worker::Awake() {
     _mouse = &Input::Current().Add("Mouse");
 }
 
-// Each part of the day ends when the next one begins, whatever one is at.
+// Each part of the day ends when the next one begins, whatever the worker is doing.
 Routine Worker::Live() {
     for (;;) {
         Note("gets up");
@@ -45,14 +45,14 @@ Routine Worker::Live() {
 
 static QuartersRoom* OwnRoom() { return QuartersRoom::Get(Player::Local()->playerController->index); }
 
-// The reader at that side of the room's door.
+// The reader on that side of the room's door
 static BadgeReader* ReaderOf(const QuartersRoom& room, bool inside) {
     for (BadgeReader* reader : room.Door()->gameObject.GetAllInChildren<BadgeReader>())
         if ((room.transform.ToLocalPoint(reader->transform.Position()).z > -0.2f) == inside) return reader;
     return nullptr;
 }
 
-// The badge opens the door, and is taken along. Somebody else's room is left by the menu's way out.
+// The badge opens the door, and comes along. To leave somebody else's room, the worker uses the menu's way out.
 Routine Worker::LeaveRoom() {
     QuartersRoom* room = OwnRoom();
     for (QuartersRoom* other : QuartersRoom::All())
@@ -73,7 +73,7 @@ Routine Worker::StartShift() {
     GarageDoor* lobby = nullptr;
     for (DayDoor* door : GameObject::FindAll<DayDoor>())
         if (door->isLobby) lobby = door->gameObject.Get<GarageDoor>();
-    // Who slept before the door may have started the day with it, and be shut in again.
+    // A worker who slept in front of the door may have started the day with it, and be shut in again.
     auto isOpen = [&] {
         return BreakManager::IsDayActive() && (lobby->IsOpen() || !BreakManager::IsInQuarters(Feet()));
     };
@@ -92,7 +92,7 @@ Routine Worker::StartShift() {
     }
 }
 
-// Everybody has a trade for the day, and does other things now and then.
+// Each worker has a trade for the day, and does other things now and then.
 Routine Worker::Work() {
     using Shares = Chore::Shares;
     static constexpr float Shares::*trades[] = {&Shares::opener, &Shares::digger, &Shares::builder};
@@ -100,7 +100,7 @@ Routine Worker::Work() {
     co_await LeaveRoom();
     co_await StartShift();
     for (;;) {
-        co_await LeaveRoom(); // where a chore may have led
+        co_await LeaveRoom(); // a chore may have led there
         const Chore* next =
             *PickByWeight(Chore::All(), random.Value(), [&](Chore* each) { return each->shares.*trade; });
         Note(next->name);
@@ -117,7 +117,7 @@ Routine Worker::Do(std::string chore) {
 
 Routine Worker::GoToBed() {
     Note("goes to bed");
-    while (!IsFit()) { // the evening may come at a desk or a wheel
+    while (!IsFit()) { // evening can come while it is at a desk or a wheel
         if (Player::Local()->CurrentStation()) co_await Tap(Key::Escape);
         co_await Seconds{0.5};
     }

@@ -63,7 +63,7 @@ Routine Worker::Scroll(float notches) {
     co_await Seconds{0.1};
 }
 
-// Hands overshoot when eyes lag: they go half of the way in each frame.
+// Hands overshoot when eyes lag, so they cover half the distance in each frame.
 float Worker::TurnTo(Vector3 place) {
     const Transform& eyes = Player::Local()->GetCamera()->transform;
     Vector3 way = (place - eyes.Position()).Normalized(), view = eyes.Forward();
@@ -92,14 +92,14 @@ Routine Worker::Strike(Vector3 place, std::string button, float seconds) {
 }
 
 bool Worker::IsInSight(Vector3 eyes, Vector3 place) {
-    Vector3 before = place - (place - eyes).Normalized() * 0.4f; // a bucket is solid itself
+    Vector3 before = place - (place - eyes).Normalized() * 0.4f; // a bucket is itself solid
     return !Physics::Linecast(eyes, before, FirmLayers());       // in heaps, one piece hides another
 }
 static bool IsAtHand(Vector3 eyes, Vector3 place) {
     return Distance(eyes, place) < 2.4f && Worker::IsInSight(eyes, place);
 }
 
-// Whether one gets there, and sees it then.
+// Whether the worker can get there, and then see it
 bool Worker::CanReach(Vector3 place) const {
     auto start = Navigation::Sample(Feet(), 3), end = Navigation::Sample(place, 1.6f);
     NavigationPath path;
@@ -107,7 +107,7 @@ bool Worker::CanReach(Vector3 place) const {
     return IsAtHand(path.corners.back() + Vector3(0, 1.6f, 0), place);
 }
 
-// With its button, if there is one on this side.
+// With its button, if there is one on this side
 Routine Worker::OpenDoorTo(Vector3 place, bool& isOpen) {
     Ref<PushButton> button;
     for (SwingDoor* door : GameObject::FindAll<SwingDoor>())
@@ -125,7 +125,7 @@ Routine Worker::OpenDoorTo(Vector3 place, bool& isOpen) {
     co_await Seconds{1};
 }
 
-// Somebody parked in front of a bay, or across it.
+// Whether somebody has parked in front of a bay, or across it
 static bool IsShutInByCart() {
     constexpr float Near = 4;
     Vector3 feet = Player::Local()->WorldPosition();
@@ -142,8 +142,8 @@ static bool CanStandAt(Vector3 place) {
                                   Physics::Triggers::Ignore);
 }
 
-// Below the egg's rim nobody can stand. But who comes no farther on other ways, again and again without having been
-// anywhere else, is shut in.
+// Nobody can stand below the egg's rim. But a worker who gets stuck on other ways too, again and again without having
+// been anywhere else, is shut in.
 void Worker::GiveUpWay(Vector3 place) {
     if (!CanStandAt(place)) return;
     Vector3 feet = Feet();
@@ -157,13 +157,13 @@ void Worker::GiveUpWay(Vector3 place) {
 }
 
 namespace {
-// A way on foot, from corner to corner.
+// A way on foot, from corner to corner
 struct Way {
     Vector3 place, ground;
     float near;
     NavigationPath path;
     size_t corner = 1;
-    float nearest = FLT_MAX; // to the next corner: who slips may circle round it
+    float nearest = FLT_MAX; // to the next corner: a slipping worker could circle around it
     int jumps = 0;
     bool leadsThere = false;
 
@@ -171,7 +171,8 @@ struct Way {
     void PassCorner() { ++corner, nearest = FLT_MAX; }
 };
 
-// What one stands on that no way leads from, such as a bed, is left straight ahead. False where a door may be shut.
+// From a place beyond the navigation map, such as a bed, the worker first walks straight ahead. False if a door may be
+// closed.
 bool Way::Find(Vector3 feet) {
     constexpr int MostJumps = 4;
     corner = 1;
@@ -188,7 +189,7 @@ bool Way::Find(Vector3 feet) {
 }
 }
 
-// Round somebody or an open door, or below what hangs too low.
+// Around somebody or an open door, or under something that hangs too low
 Routine Worker::StepAside(int tries) {
     Key aside = random.Value() < 0.5f ? Key::A : Key::D;
     Hold(Key::S), Hold(Key::W, false), Hold(aside);
@@ -198,7 +199,7 @@ Routine Worker::StepAside(int tries) {
     if (random.Value() < 0.3f) co_await Tap(Key::Space);
 }
 
-// Along the ways between the rooms, through doors that have a button, and round who stands in them.
+// Along the ways between the rooms, through doors that have a button, and around people in the way
 Routine Worker::WalkTo(Vector3 place, float near) {
     bool hasClimbed = !_footholds.empty() && Distance(Feet(), _footholds.back()) < 2.5f;
     if (hasClimbed || IsInFlesh(*this)) co_await ComeDown();
@@ -218,12 +219,12 @@ Routine Worker::WalkTo(Vector3 place, float near) {
             continue;
         }
         if (way.corner >= corners.size()) {
-            if (way.leadsThere) break; // no nearer
+            if (way.leadsThere) break; // can't get any nearer
             corners.clear();
             continue;
         }
         Vector3 ahead = (corners[way.corner] - feet).Flat();
-        // Who stands in the way may stand right on the corner.
+        // Somebody in the way may be standing right on the corner.
         bool isBeyond = asides > 0 && ahead.Length() < 1.5f && way.corner + 1 < corners.size() &&
                         !Navigation::Raycast(feet, corners[way.corner + 1], NavigationMesh::AllAreas);
         if (isBeyond || ahead.Length() < Min(near, 0.25f)) {
@@ -236,7 +237,7 @@ Routine Worker::WalkTo(Vector3 place, float near) {
         if (ahead.Length() < way.nearest - 0.3f) {
             way.nearest = ahead.Length();
             lastNearer = Time::Now();
-            if (Distance(feet, _jam) > 3) _jams = 0; // it got out
+            if (Distance(feet, _jam) > 3) _jams = 0; // it got free
         }
         if (Time::Now() > lastNearer + 1.5) {
             co_await StepAside(asides);
@@ -253,12 +254,12 @@ Routine Worker::WalkTo(Vector3 place, float near) {
     co_await NextFrame{};
 }
 
-// Aims at the place until a key press would reach what is meant, also in the next frame, and presses.
+// Aims at the place until a key press would reach what is meant, in the next frame too, and presses.
 Routine Worker::Press(Vector3 place, Meant isMeant, bool& done) {
     done = false;
     int steady = 0; // frames
     for (double end = Time::Now() + 2; Time::Now() < end && IsFit();) {
-        if (steady == 0) TurnTo(place); // else the eyes rest on it
+        if (steady == 0) TurnTo(place); // then it keeps looking there
         auto target = Hands().AimsAt();
         steady = isMeant(target) ? steady + 1 : 0;
         if (steady > 2) {
@@ -281,11 +282,11 @@ Routine Worker::Use(Ref<Component> thing, bool& done) {
     };
     co_await Press(place, isMeant, done);
     if (done || !IsFit() || !Hands().CurrentItem()) co_return;
-    co_await FreeHands(); // buttons and levers need one
+    co_await FreeHands(); // buttons and levers need a free hand
     co_await Press(place, isMeant, done);
 }
 
-// What they held goes into a pocket, or to the ground.
+// What they held goes into a pocket, or onto the ground.
 Routine Worker::FreeHands() {
     if (int slot = Hands().FirstFreeSlot(); slot >= 0 && Hands().CurrentItem()->CanPocket())
         co_await Tap(Key(int(Key::Digit1) + slot));
@@ -294,12 +295,12 @@ Routine Worker::FreeHands() {
     co_await Seconds{0.4};
 }
 
-// From whatever reader it was put into: its cord lets nobody go far.
+// From whatever reader it is in, as its cord lets nobody go far
 Routine Worker::TakeBadge() {
     for (int tries = 0; tries < 3 && IsFit(); ++tries) {
         Ref<BadgeReader> reader = IdBadge::Of(Hands())->CurrentReader();
         if (!reader || !reader->HasBadge()) break;
-        Vector3 before = reader->transform.Forward().Flat(); // some lie flat on a console
+        Vector3 before = reader->transform.Forward().Flat(); // some are mounted flat on a console
         co_await WalkTo(reader->transform.Position() + before.Normalized() * 0.8f);
         bool isTaken;
         if (reader) co_await Use(reader, isTaken);
@@ -348,16 +349,16 @@ Routine Worker::Take(Choice choice, bool& has) {
         free, [&](HeldItem* item) { return isAtHand(item) || CanReach(item->transform.Position()); });
     if (found == free.end()) co_return _outOfReach.clear();
     Ref<HeldItem> item = *found;
-    if (!hands.CanTakeAnotherItem()) co_await Tap(Key::Q); // here, where it was of use
+    if (!hands.CanTakeAnotherItem()) co_await Tap(Key::Q); // here, where it was needed
     if (item && !IsAtHand(Eyes(), item->transform.Position()))
         co_await WalkTo(item->transform.Position(), 1.3f);
     Vector3 aside = item ? item->transform.Position() - Feet() : Vector3();
-    if (aside.Flat().Length() < 0.7f) co_await HoldFor(Key::S, 0.4); // it lies at the feet
+    if (aside.Flat().Length() < 0.7f) co_await HoldFor(Key::S, 0.4); // it is at the worker's feet
     if (!item) co_return;
     auto isMeant = [choice](const PlayerItemHolder::Target& target) {
         return target.kind == PlayerItemHolder::InteractTarget::Pickup && choice(*target.item);
     };
-    for (int tries = 0; tries < 2 && item && !isInHand(); ++tries) { // it may roll away
+    for (int tries = 0; tries < 2 && item && !isInHand(); ++tries) { // it can roll away
         const auto* collider = item->gameObject.GetInChildren<Collider>();
         Vector3 place = collider ? collider->GetBounds().Center() : item->transform.Position();
         if (!IsAtHand(Eyes(), place)) co_await WalkTo(place, 1.3f);
@@ -367,6 +368,6 @@ Routine Worker::Take(Choice choice, bool& has) {
     has = isInHand();
     if (has) co_return;
     constexpr size_t Remembered = 12;
-    _outOfReach.emplace_back(item); // something lies before it: another one will do, if there is one
+    _outOfReach.emplace_back(item); // something is in front of it; another one will do, if there is one
     if (_outOfReach.size() > Remembered) _outOfReach.erase(_outOfReach.begin());
 }

@@ -28,7 +28,7 @@ Routine Worker::SitDown(Ref<ComputerStation> desk, bool& sits) {
     sits = Computer() == desk.Get();
 }
 
-// From a desk, or whatever else one sits at or in.
+// From a desk, or any other seat
 Routine Worker::StandUp() {
     const Ref<InteractionStation> seat = Player::Local()->CurrentStation();
     for (int tries = 0; tries < 8 && Player::Local()->CurrentStation(); ++tries) {

@@ -14,7 +14,7 @@ void Worker::RememberFinds() {
         if (egg->RevealStrength01(deposit) > 0.2f) finds.insert(deposit.id);
 }
 
-// What is silent for long, although one stands near it, is gone.
+// A grub that stays silent for long, even with the worker nearby, is gone.
 void Worker::Update() {
     constexpr double Interval = 0.2, Patience = 25;
     constexpr float Near = 6;

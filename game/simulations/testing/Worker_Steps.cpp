@@ -7,7 +7,7 @@
 #include "game/simulations/testing/Worker.h"
 #include "game/simulations/testing/chores/Skills.h"
 
-// Whatever holds it back is jumped over.
+// Jumps over whatever holds it back.
 Routine Worker::StepTo(Vector3 place, bool& isThere) {
     if (Navigation::Sample(Feet(), 1)) _footholds = {Feet()};
     Vector3 last = Feet();
@@ -19,13 +19,13 @@ Routine Worker::StepTo(Vector3 place, bool& isThere) {
         Vector3 way = place - Feet();
         way.y = 0;
         bool isAbove = way.Length() < 0.25f;
-        isThere = isAbove && Feet().y > place.y - 1; // else it has fallen
+        isThere = isAbove && Feet().y > place.y - 1; // otherwise it has fallen
         if (isAbove) break;
         Hold(Key::W, TurnTo(Eyes() + way) < 15);
         if (Distance(Feet(), last) > 0.15f) last = Feet(), lastMoved = Time::Now();
         if (Time::Now() > lastMoved + 0.3) {
             ++jumps;
-            co_await HoldFor(Key::Space, 0.4); // as high as one can
+            co_await HoldFor(Key::Space, 0.4); // as high as it can
             lastMoved = Time::Now();
         }
         co_await NextFrame{};
@@ -34,7 +34,7 @@ Routine Worker::StepTo(Vector3 place, bool& isThere) {
     if (isThere) _footholds.push_back(place);
 }
 
-// On the way that led up, or over an edge. Whoever falls from high up lies there for a while.
+// On the way that led up, or over an edge. After a fall from high up, the worker lies there for a while.
 Routine Worker::ComeDown() {
     if (_comesDown) co_return; // and looks for a tool to dig its way out
     struct Mark {
@@ -45,7 +45,7 @@ Routine Worker::ComeDown() {
     constexpr double Patience = 30;
     std::vector<Vector3> way = std::exchange(_footholds, {});
     for (double end = Time::Now() + Patience; Time::Now() < end && !way.empty() && IsFit() && !isDown();) {
-        // The oldest to which a step or two lead, else the last.
+        // The oldest one within a step or two, otherwise the last
         auto next = std::ranges::find_if(way, [this](Vector3 each) {
             return Distance(each, Feet()) < 1.4f &&
                    !Physics::Linecast(Eyes(), each + Vector3(0, 0.5f, 0), GroundLayers());

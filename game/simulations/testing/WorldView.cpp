@@ -34,7 +34,7 @@ std::string HandsOf(const Player& player) {
     return text;
 }
 
-// Long texts differ in one place or many: their beginning tells little.
+// Long texts can differ anywhere, so their beginning says little.
 std::string Brief(const std::string& text) {
     return fmt::format("{} bytes, {:x}", text.size(), std::hash<std::string>()(text));
 }

@@ -1,4 +1,4 @@
-// The world as one peer knows it, to be compared with another's.
+// The world as one peer knows it, for comparison with another's
 #pragma once
 
 #include "engine/math/Vector.h"
@@ -8,10 +8,10 @@
 
 struct WorldView {
     std::map<std::string, std::string> facts; // the same on all peers
-    std::map<std::string, Vector3> places;    // the same to a few centimetres, once all is at rest
+    std::map<std::string, Vector3> places;    // the same to within a few centimetres, once everything is at rest
 
     explicit WorldView(PlayingMember& member);
 
-    // What both have, by the names of what differs; none when both know the same world.
+    // Both versions of each difference, by name; empty if both know the same world
     std::map<std::string, std::string> DifferencesFrom(const WorldView& other) const;
 };

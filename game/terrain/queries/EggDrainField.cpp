@@ -63,7 +63,7 @@ void EggDrainField::Tick(bool worldBusy) {
         });
 }
 
-// Of cells about as large as that, each with a whole number of samples.
+// With cells of about that size, each with a whole number of samples
 EggDrainField::Map EggDrainField::Map::Over(const TerrainField& field, float cellSize) {
     Map map;
     auto measure = [&](float extent, int samples, int& stride, int& cells, float& size) {
@@ -91,7 +91,7 @@ std::vector<bool> EggDrainField::Map::ShellCells(const TerrainShape& flesh, Vect
     };
     ForEachCell({}, Last(), [&](Vector3Int cell) {
         Vector3 place = middle(cell);
-        if (place.Length() < flesh.radius - Thickness) return; // round the hollow heart
+        if (place.Length() < flesh.radius - Thickness) return; // around the hollow heart
         float outside = flesh.SignedDistance(place);
         isShell[Index(cell)] = outside > -Sunk && outside < Thickness;
     });
@@ -121,7 +121,7 @@ bool EggDrainField::Map::HasAir(Vector3Int cell, const std::vector<float>& densi
     return air >= std::max(1, CeilToInt(minAirFraction * float(all)));
 }
 
-// Flood the cells with enough air, from the faces of the box inward.
+// Flood-fills the cells with enough air, from the faces of the box inward.
 void EggDrainField::Map::Fill(const std::vector<float>& density, Vector3Int samples, float iso,
                               float minAirFraction, const std::vector<bool>& isShell) {
     distances.assign(Count(), Unreachable);
@@ -180,7 +180,7 @@ bool EggDrainField::TryGetDrainDirection(Vector3 worldPos, Vector3& direction, i
     Vector3Int cell = CellAt(local);
     if (!_map.Contains(cell) || _terrain->DistanceOutsideEgg(local) >= releaseBeyondSurface) return false;
 
-    // What lies in a solid cell, half sunk in, goes by its neighbours.
+    // A piece in a solid cell, half sunk in, uses that cell's neighbours.
     int here = _map.At(cell);
     if (here == Unreachable) here = _map.BestNeighbourDistance(cell) + 1;
     if (here > Unreachable) return false;

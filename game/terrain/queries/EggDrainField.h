@@ -1,6 +1,6 @@
-// The way out of the dug egg, for loose pieces that fall into its pits: on the server, a coarse map of how
-// many cells of air lie between each place and the open. It is made anew in the background when the flesh or the
-// holes in the shell have changed. Open is what reaches the faces of the field's box.
+// The way out of the dug egg, for loose pieces that fall into its pits: on the server, a coarse map of how many cells
+// of air are between each place and the open. It is rebuilt in the background after the flesh or the holes in the shell
+// have changed. Cells on the faces of the field's box are in the open.
 #pragma once
 
 #include "engine/data/Type.h"
@@ -19,23 +19,23 @@ public:
     static constexpr uint16_t Unreachable = 65535;
 
     bool enabled = true;
-    float rebuildInterval = 4; // seconds at least between two maps
+    float rebuildInterval = 4; // minimum seconds between two maps
     float cellSize = 0.35f;    // about, in metres
     float minAirFraction = 0.35f;
-    float releaseBeyondSurface = 0.25f; // from here on outside the flesh, nothing is led any more
+    float releaseBeyondSurface = 0.25f; // this far outside the flesh, pieces are no longer guided
 
     void Bind(EggTerrain& terrain);
     void Reset();
     void Tick(bool worldBusy); // each frame
 
-    // The direction from here in which the way to the open gets shorter, and how many cells it is.
+    // The direction in which the way to the open gets shorter, and how many cells long it is
     bool TryGetDrainDirection(Vector3 worldPos, Vector3& direction, int& cellsToExit) const;
     bool TryGetDrainDirection(Vector3 worldPos, Vector3& direction) const {
         int cells;
         return TryGetDrainDirection(worldPos, direction, cells);
     }
 
-    // The egg's shape, whatever was dug out of it.
+    // The egg's shape, regardless of digging
     bool IsInsideEgg(Vector3 worldPos, float extraMargin) const;
     bool IsInsideEggShape(Vector3 worldPos) const;
     bool TryGetFootprint(Vector3& worldCentre, float& radius) const;
@@ -51,7 +51,7 @@ public:
 
     struct Map {
         Vector3Int cells;
-        Vector3Int stride;               // samples that a cell spans
+        Vector3Int stride;               // samples per cell
         Vector3 cellLocal;               // its size
         std::vector<uint16_t> distances; // to the open, x first, then y, then z
         int reached = 0;
@@ -61,11 +61,11 @@ public:
         uint16_t& At(Vector3Int cell) { return distances[Index(cell)]; }
         uint16_t At(Vector3Int cell) const { return distances[Index(cell)]; }
         uint16_t BestNeighbourDistance(Vector3Int cell) const;
-        // Just outside the flesh, where the shell is whole.
+        // Just outside the flesh, where the shell is whole
         std::vector<bool> ShellCells(const TerrainShape& flesh, Vector3 corner,
                                      const std::vector<Vector3>& holes) const;
         void Fill(const std::vector<float>& density, Vector3Int samples, float iso, float minAirFraction,
-                  const std::vector<bool>& isShell); // empty: there is none
+                  const std::vector<bool>& isShell); // empty if there is none
 
     private:
         bool HasAir(Vector3Int cell, const std::vector<float>& density, Vector3Int samples, float iso,
@@ -84,7 +84,7 @@ private:
 
     Ref<EggTerrain> _terrain;
     Map _map;
-    int _generation = 0; // what was begun before a reset is not used
+    int _generation = 0; // results begun before a reset are discarded
     bool _building = false;
     double _nextRebuild = 0;
     int _builtAtVersion = -1, _builtAtOpenings = -1, _buildsCompleted = 0;

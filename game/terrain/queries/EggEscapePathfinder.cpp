@@ -97,7 +97,7 @@ std::vector<Vector3> EggEscapePathfinder::ChaikinSmooth(std::vector<Vector3> poi
     return points;
 }
 
-// The egg's own part
+// EggTerrain's part
 
 void EggTerrain::PlanEscapePath(Vector3 worldStart, float bodyRadius, float exitDistance,
                                 std::function<void(std::vector<Vector3>)> onComplete) const {
@@ -121,7 +121,7 @@ void EggTerrain::PlanEscapePath(Vector3 worldStart, float bodyRadius, float exit
     });
 }
 
-// Ends the path at the shell, and then a step outside.
+// Ends the path at the shell, then adds a step outside.
 std::vector<Vector3> EggTerrain::BuildSurfaceExit(std::vector<Vector3> path, float exitDistance) const {
     if (path.size() <= 1 || !_eggMesh) return path;
     for (size_t i = 0; i < path.size(); ++i) {

@@ -1,4 +1,4 @@
-// The nearest way out of the egg through what has been dug, for whoever hatches inside. Works on a copy of the
+// The nearest way out of the egg through what has been dug, for creatures that hatch inside. Works on a copy of the
 // flesh's samples.
 #pragma once
 
@@ -12,8 +12,8 @@ public:
     EggEscapePathfinder(std::span<const float> density, Vector3Int size, float isoLevel)
         : _density(density), _size(size), _isoLevel(isoLevel) {}
 
-    // From the start to the samples' border, where it turns and at both ends; none without a way out. As many
-    // samples on each side as `clearance` says are free of flesh too.
+    // From the start to the edge of the samples: both ends and the turns between them, or empty if there is no way out.
+    // `clearance` is how many samples on each side must be free of flesh too.
     std::vector<Vector3Int> FindPath(Vector3Int start, int clearance) const;
 
     // Cuts every corner.

@@ -31,7 +31,7 @@ void EggRecessCache::Rescan() {
     _scanning = true;
     _nextScan = Time::Now() + double(_spots.empty() ? rescanInterval : heldRescanInterval);
     *s_lastScanFrame = Time::FrameNumber();
-    // What is dug meanwhile is not in the answer.
+    // The answer doesn't include later digs.
     _terrain->FindRecesses(*_owner, query,
                            [this, version = _terrain->DensityVersion()](std::vector<EggRecessSpot>* spots,
                                                                         const EggRecessStats& stats) {

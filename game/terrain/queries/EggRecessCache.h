@@ -1,4 +1,4 @@
-// The pockets in the egg's flesh as they were found last, kept for one user and searched anew after digging:
+// The last known pockets in the egg's flesh, kept for one user and searched for again after digging:
 //
 //     recesses.Bind(*this, terrain);  // Awake
 //     recesses.Tick();                // each frame, on the server
@@ -16,20 +16,20 @@ class EggRecessCache {
 public:
     EggRecessQuery query;
     float rescanInterval = 6,
-          heldRescanInterval = 60; // seconds between two looks: without pockets, and with some
+          heldRescanInterval = 60; // seconds between two searches: without pockets, and with some
     RECORD(EggRecessCache);
 
-    void Bind(Component& owner, EggTerrain* terrain); // which has this cache as a field
+    void Bind(Component& owner, EggTerrain* terrain); // the owner has this cache as a field
     void Tick();
-    void Rescan();                   // now, unless it is being done
-    Routine Refresh(float patience); // waits so many seconds for a new answer, if one is needed
+    void Rescan();                   // now, unless one is running
+    Routine Refresh(float patience); // waits this many seconds for a new answer, if one is needed
 
     const std::vector<EggRecessSpot>& Spots() const { return _spots; }
     std::vector<EggRecessSpot> PickRandom(int count) const; // different ones
-    bool IsStale() const;                                   // the egg was dug since
+    bool IsStale() const;                                   // the egg has been dug since
     bool HasAnswer() const {
         return _scans > 0 && !_unavailable;
-    }                             // else nobody knows whether there are pockets
+    }                             // otherwise it isn't known whether there are pockets
     std::string Describe() const; // for developers
 
 private:
@@ -39,7 +39,7 @@ private:
     Ref<EggTerrain> _terrain;
     std::vector<EggRecessSpot> _spots;
     EggRecessStats _stats;
-    bool _scanning = false, _unavailable = false; // the last scan could not be made
+    bool _scanning = false, _unavailable = false; // the last scan failed
     int _scans = 0, _scannedVersion = -1;
     double _nextScan = 0;
 };

@@ -14,7 +14,7 @@ DESCRIBE_RECORD(EggRecessQuery, fitRadiusRange, fitProbeSteps, neighbourhood, oc
 
 namespace {
 constexpr Vector3Int Neighbours[] = {{-1, 0, 0}, {1, 0, 0}, {0, -1, 0}, {0, 1, 0}, {0, 0, -1}, {0, 0, 1}};
-constexpr float MaxBallSamples = 256; // larger balls are looked at more coarsely
+constexpr float MaxBallSamples = 256; // larger balls are sampled more coarsely
 
 struct Range {
     float low, high;
@@ -118,7 +118,7 @@ EggRecessFinder::Scale EggRecessFinder::BuildBall(float pocketRadius, float radi
     return ball;
 }
 
-// All air from which one gets out of the egg.
+// All the air with a way out of the egg
 std::vector<bool> EggRecessFinder::FloodOpenAir() const {
     std::vector<bool> open(_density.size());
     std::vector<Vector3Int> queue;
@@ -166,7 +166,7 @@ EggRecessFinder::Stage EggRecessFinder::Probe(Vector3Int at, const Scale& scale,
     Vector3 outward = sum.Normalized();
     if (!HasClearance(at, outward)) return Clearance;
 
-    // Neither a dent nor a slit is the best place.
+    // The best place is neither a dent nor a slit.
     float middling = 1 - Abs(2 * Clamp01(InverseLerp(accepted.low, accepted.high, occlusion)) - 1);
     spot = {.voxel = at,
             .position = {},
@@ -188,7 +188,7 @@ bool EggRecessFinder::HasClearance(Vector3Int at, Vector3 outward) const {
     return true;
 }
 
-// The best of those that lie too near each other.
+// The best of those that are too close together
 std::vector<EggRecessSpot> EggRecessFinder::Separate(const std::vector<EggRecessSpot>& sorted,
                                                      int most) const {
     std::vector<EggRecessSpot> kept;
@@ -205,7 +205,7 @@ std::vector<EggRecessSpot> EggRecessFinder::Separate(const std::vector<EggRecess
     return kept;
 }
 
-// The ball that sits there
+// The ball that fits there
 
 bool EggRecessFinder::MeasureFit(EggRecessSpot& spot) const {
     Range radii(_query.fitRadiusRange);
@@ -215,7 +215,7 @@ bool EggRecessFinder::MeasureFit(EggRecessSpot& spot) const {
     return spot.fitRadius > 0;
 }
 
-// How much flesh lay over the pocket's bottom.
+// How much flesh there was above the pocket's bottom
 float EggRecessFinder::VirginCover(const EggRecessSpot& spot, float farthest) const {
     for (float distance = 0; distance <= farthest; distance += ProbeStep())
         if (!WasSolid(Along(spot.voxel, spot.outward, distance))) return distance;
@@ -247,7 +247,7 @@ bool EggRecessFinder::SphereIsClear(const EggRecessSpot& spot, float radius) con
     return true;
 }
 
-// The egg's own part
+// EggTerrain's part
 
 void EggTerrain::FindRecesses(const Component& owner, const EggRecessQuery& query,
                               Recesses onComplete) const {

@@ -1,5 +1,5 @@
 // Finds the pockets that the crew has dug into the egg's flesh: open to the outside through a mouth, and deep and wide
-// enough to seat a ball. Caves that the egg was made with don't count. Works on copies of the flesh's samples.
+// enough to hold a ball. The egg's natural caves don't count. Works on copies of the flesh's samples.
 #pragma once
 
 #include "engine/data/Type.h"
@@ -9,28 +9,28 @@
 #include <string>
 #include <vector>
 
-// What counts as a pocket. Lengths are the terrain's own, ranges may stand either way round.
+// What counts as a pocket. Lengths are the terrain's own, ranges can be given either way round.
 struct EggRecessQuery {
     Vector2 fitRadiusRange{0.4f, 2.5f};
     int fitProbeSteps = 6;                // radii tried between the two
     float neighbourhood = 1.6f;           // how far around a pocket to look, in its radii
     Vector2 occlusionRange{0.62f, 0.94f}; // share of flesh around it
-    float minMouthFocus = 0.3f;           // how much its air lies to one side
-    float minClearance = 0.5f;            // of free air straight out of the mouth
-    float minDugFraction = 0.5f;          // of its air that was flesh once
-    float maxProtrusion = 0.5f;           // of the ball, out of the untouched surface
-    float minSeparation = 2;              // of two pockets
+    float minMouthFocus = 0.3f;           // how much its air is concentrated on one side
+    float minClearance = 0.5f;            // free air straight out of the mouth
+    float minDugFraction = 0.5f;          // share of its air that used to be flesh
+    float maxProtrusion = 0.5f;           // share of the ball outside the untouched surface
+    float minSeparation = 2;              // between two pockets
     int maxSpots = 24;                    // 0: all
-    bool requireOpenAir = true;           // there is a way out of the egg
+    bool requireOpenAir = true;           // there must be a way out of the egg
     bool surfaceMode = false;             // any dug place will do
     RECORD(EggRecessQuery);
 };
 
 struct EggRecessSpot {
-    Vector3Int voxel;      // of air, at the pocket's bottom
-    Vector3 position;      // the same in the world
+    Vector3Int voxel;      // air, at the pocket's bottom
+    Vector3 position;      // the same in world space
     Vector3 outward;       // from there through the mouth
-    float fitRadius = 0;   // of the largest ball that sits there
+    float fitRadius = 0;   // of the largest ball that fits there
     float pocketScale = 0; // the radius that it was found with
     float occlusion = 0, focus = 0, dugFraction = 0;
     float score = 0;
@@ -45,15 +45,15 @@ struct EggRecessStats {
 
 class EggRecessFinder {
 public:
-    // `virgin` holds the samples of the untouched egg. Spots come with the best first, in the terrain's own space
-    // and without a position.
+    // `virgin` holds the samples of the untouched egg. Returns the best spots first, in the terrain's own space and
+    // without a position.
     EggRecessFinder(std::span<const float> density, std::span<const float> virgin, Vector3Int size,
                     Vector3 boundsSize, float isoLevel, const EggRecessQuery& query);
 
     std::vector<EggRecessSpot> Find(EggRecessStats& stats);
 
 private:
-    struct Scale { // a ball of samples to look at
+    struct Scale { // a ball of samples to examine
         float radius;
         std::vector<Vector3Int> offsets;
         std::vector<Vector3> directions;

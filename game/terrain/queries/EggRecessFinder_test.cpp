@@ -5,7 +5,7 @@
 #include <doctest/doctest.h>
 
 namespace {
-// A block of flesh, 12 m wide, with air around it, in steps of a quarter metre.
+// A block of flesh, 12 m wide, with air around it, in steps of a quarter metre
 struct Block {
     static constexpr int Count = 61;
     std::vector<float> virgin = std::vector<float>(Count * Count * Count), density;
@@ -40,7 +40,7 @@ TEST_CASE("pockets are what was dug, open, and deep enough") {
     CHECK(block.Find().empty());
     CHECK(block.stats.dugAir == 0);
 
-    // Holes in two sides; a crater that is too flat; a chamber without a way in; and a cave that was always there.
+    // Holes in two sides; a crater that is too flat; a chamber without a way in; and a natural cave
     block.Dig({5, 0, 0}, 1.6f);
     block.Dig({0, 5, 2}, 1.3f);
     block.Dig({0, -10.5f, 0}, 5);
@@ -66,7 +66,7 @@ TEST_CASE("pockets are what was dug, open, and deep enough") {
         CHECK(spot.fitRadius < (isFirst ? 1.6f : 1.3f));
     }
     block.query.requireOpenAir = false;
-    CHECK(block.Find().size() == 3); // now the chamber too
+    CHECK(block.Find().size() == 3); // now including the chamber
     block.query.requireOpenAir = true;
     block.query.minSeparation = 20;
     CHECK(block.Find().size() == 1);

@@ -4,7 +4,7 @@
 #include "engine/net/testing/TestContent.h"
 #include "game/terrain/testing/EggPart.h"
 
-// The facility's egg, alone. What is dug leaves no pieces, and nothing grows there: that costs time.
+// The facility's egg, alone. Digging leaves no pieces, and nothing grows there, to save time.
 inline TestContent OnlyTheEgg() {
     auto load = [](const std::string& path) { return Json::Load("content/" + path + ".json"); };
     Json egg = EggPart("egg"), components = egg["components"], sync = components["EggTerrainSync"];

@@ -1,4 +1,4 @@
-// The whole facility on one peer, with the flesh of its egg ready.
+// The whole facility on one peer, with its egg's flesh ready
 #pragma once
 
 #include "engine/objects/GameObject.h"

@@ -1,4 +1,4 @@
-// The egg's flesh or shell as the game ships it, for scenes of tests.
+// The egg's flesh or shell as the game ships it, for test scenes
 #pragma once
 
 #include "engine/data/Json.h"

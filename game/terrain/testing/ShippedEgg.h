@@ -1,4 +1,4 @@
-// The egg as the game ships it, for tests and benchmarks that need no scene.
+// The egg as the game ships it, for tests and benchmarks that need no scene
 #pragma once
 
 #include "engine/objects/Assets.h"

@@ -1,4 +1,5 @@
-// Drives a cart by keys, as a player does: he sees no more of it than his own peer shows, late, and so thinks ahead.
+// Drives a cart with the keys, as a player does: it only sees the cart as its own peer shows it, late, and so thinks
+// ahead.
 #pragma once
 
 #include "engine/objects/GameObject.h"
@@ -9,7 +10,7 @@ class Chauffeur {
 public:
     Chauffeur(PlayingMember& member, GolfCart& cart) : _member(member), _cart(cart) {}
 
-    // Holds the keys that lead there for the next frame; true when it is reached. Slow in curves, and back when stuck.
+    // Holds the keys that lead there for the next frame; true on arrival. Slow in curves, and backs up when stuck.
     bool DriveTo(Vector3 place, float topSpeed = 8) {
         constexpr float Frame = 0.02f, Ahead = 0.4f; // seconds
         Vector3 here = _cart.transform.Position(), heading = _cart.Forward();
@@ -25,7 +26,7 @@ public:
         if (_stuck > 60) _backwards = 50;
         bool back = _backwards > 0 && _backwards-- > 0;
         Press(back ? 0 : _speed < wanted, back || _speed > wanted + 2, back ? -left : left);
-        return way.Length() < (Abs(angle) > 90 ? 3.0f : 1.2f); // or has passed it closely
+        return way.Length() < (Abs(angle) > 90 ? 3.0f : 1.2f); // or it has just driven past
     }
     void LetGo() { Press(false, false, 0); }
 

@@ -4,7 +4,7 @@
 #include "game/simulations/testing/Worker.h"
 #include "game/tools/SwingItem.h"
 
-// With whatever tool is at hand, until it lies flat or has got away.
+// With whatever tool is at hand, until it is squashed or has got away
 static Routine HuntBeetle(Worker& me) {
     constexpr int Blows = 12;
     auto beetles = GameObject::FindAll<Beetle>();

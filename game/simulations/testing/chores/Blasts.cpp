@@ -1,4 +1,4 @@
-// Dynamite opens what no tool opens. Thrown, it sticks to the wall; lit there, it leaves five seconds to get away.
+// Dynamite opens what no tool can. Thrown, it sticks to the wall; once lit there, it leaves five seconds to get away.
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "engine/physics/Physics.h"
@@ -34,13 +34,13 @@ Routine DigToPlating(Worker& me) {
     co_await TakeDiggingTools(me, isReady);
     if (isReady) co_await EnterEgg(me, isReady);
     if (isReady) co_await Bore(me, me.Feet(), Yolk, 60, [&] { return IsForDynamite(me); });
-    if (IsInFlesh(me)) co_await me.ComeDown();  // while there are tools at hand
+    if (IsInFlesh(me)) co_await me.ComeDown();  // while there are still tools at hand
     co_await Until{[&] { return me.IsFit(); }}; // the egg may have thrown it out
 }
 
 Routine Fetch(Worker& me, bool& isReady) {
     co_await me.WalkTo(WayInto() * 8, 1);
-    co_await me.Keep([](HeldItem& item) { // the others have no room, and lie out of the blast's way
+    co_await me.Keep([](HeldItem& item) { // no room for the others, which are safe from the blast here
         return dynamic_cast<Blowtorch*>(&item) || dynamic_cast<Dynamite*>(&item);
     });
     me.Note("fetches a blowtorch");
@@ -54,7 +54,7 @@ Routine Fetch(Worker& me, bool& isReady) {
 
 Routine ClimbOntoCup(Worker& me, int most, bool& isThere) {
     me.Note("climbs onto the cup");
-    for (int tries = 0; tries < most && !IsInEgg(me); ++tries) { // heaps may lie before it
+    for (int tries = 0; tries < most && !IsInEgg(me); ++tries) { // heaps may be in front of it
         Vector3 outward = Quaternion::Euler(0, me.random.Float(-8, 8) * float(tries), 0) * WayInto();
         if (!IsInFlesh(me)) co_await me.WalkTo(outward * 2.6f - Vector3(0, 1.5f, 0), 0.2f);
         co_await me.StepTo({0, -0.2f, 0}, isThere);
@@ -62,7 +62,7 @@ Routine ClimbOntoCup(Worker& me, int most, bool& isThere) {
     isThere = IsInEgg(me);
 }
 
-// Where it sticks, the flame must reach it.
+// The flame must be able to reach the place where it sticks.
 Routine Throw(Worker& me, Ref<Dynamite>& stick) {
     me.Note("throws dynamite");
     for (int tries = 0; tries < 3; ++tries) {
@@ -104,7 +104,7 @@ Routine BlastPlating(Worker& me, bool& hasBlown) {
     if (!isReady || !IsForDynamite(me)) co_await DigToPlating(me);
     co_await Fetch(me, isReady);
     if (!isReady) co_return;
-    co_await ClimbOntoCup(me, 3, isReady); // else the blast opens the way there
+    co_await ClimbOntoCup(me, 3, isReady); // otherwise the blast opens the way there
     co_await Throw(me, stick);
     if (stick) co_await SetAlight(me, stick);
     if (!stick) co_return;

@@ -4,7 +4,7 @@
 #include "game/simulations/testing/Chore.h"
 #include "game/simulations/testing/Worker.h"
 
-// A line that turns here and there, with whatever marker is free, or with the eraser.
+// A line that turns here and there, with any free marker, or with the eraser
 static Routine Draw(Worker& me) {
     std::vector<Whiteboard*> boards = GameObject::FindAll<Whiteboard>();
     const Whiteboard& board = *boards.at(size_t(me.random.Int(0, int(boards.size()))));

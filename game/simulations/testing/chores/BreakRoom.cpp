@@ -1,4 +1,4 @@
-// At noon the machines take back what the egg has paid.
+// At noon, the machines take back what the egg has paid.
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/arcade/cabinet/ArcadeJoystickStation.h"
@@ -20,13 +20,13 @@ static Routine Gamble(Worker& me) {
     if (reader->HasBadge()) co_return;
     me.Note("gambles");
     bool done = false;
-    co_await me.WalkTo(machine.transform.ToWorldPoint({0, 0, 1.8f})); // who stands nearer looks down on it
+    co_await me.WalkTo(machine.transform.ToWorldPoint({0, 0, 1.8f})); // any closer, it would look down on it
     co_await me.Use(reader, done);
     if (!done) co_return;
     co_await Seconds{1};
     std::vector<PushButton*> bets = machine.gameObject.GetAllInChildren<PushButton>();
     co_await me.Use(bets.back(), done);
-    co_await me.WalkTo(machine.transform.ToWorldPoint({-0.6f, 0, 1.5f}), 0.2f); // its lever is at the side
+    co_await me.WalkTo(machine.transform.ToWorldPoint({-0.6f, 0, 1.5f}), 0.2f); // its lever is on the side
     for (int pulls = me.random.Int(3, 12); pulls > 0 && IsBreak(); --pulls) {
         co_await me.Use(machine.gameObject.GetInChildren<Lever>(), done);
         co_await Seconds{3.5};

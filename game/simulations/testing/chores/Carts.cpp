@@ -1,4 +1,4 @@
-// Somebody takes a cart for a ride, not always with an aim.
+// A worker takes a cart for a ride, not always with a destination.
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/fleet/carts/GolfCart.h"
@@ -7,7 +7,7 @@
 #include "game/simulations/testing/Chore.h"
 #include "game/simulations/testing/Worker.h"
 
-// The nearest one with a free seat: the driver's, or one beside somebody who drives.
+// The nearest one with a free seat: the driver's, or one next to a driver
 static InteractionStation* FindSeat(const Worker& me) {
     InteractionStation* nearest = nullptr;
     for (const GolfCart* cart : GolfCart::All()) {
@@ -29,7 +29,7 @@ static InteractionStation* FindSeat(const Worker& me) {
 static Routine Ride(Worker& me) {
     Ref<InteractionStation> seat = FindSeat(me);
     if (!seat) co_return;
-    // Other carts may stand in the way: maps don't show them.
+    // Other carts can be in the way, as the navigation map doesn't show them.
     RoutineHandle walk = me.StartRoutine(me.WalkTo(seat->ExitPoint()->Position(), 0.4f));
     double patience = Time::Now() + 25;
     co_await Until{[&] { return !walk.IsRunning() || Time::Now() > patience; }};

@@ -1,4 +1,4 @@
-// The last chores of all: the chicken is caught, and carried to one of its ends.
+// The very last chores: catching the chicken, and carrying it to one of its ends
 #include "game/creatures/chicken/Chicken.h"
 #include "engine/navigation/Navigation.h"
 #include "engine/objects/GameObject.h"
@@ -13,14 +13,14 @@
 namespace {
 bool Carries(const Worker& me) { return dynamic_cast<Chicken*>(me.Hands().CurrentItem()); }
 
-// Where it is now, by the shortest way, and E as soon as it is in reach.
+// To where it is now, by the shortest way, pressing E as soon as it is in reach
 Routine Chase(Worker& me, Ref<Chicken> chicken) {
     constexpr double Patience = 2;
     Vector3 last = me.Feet();
     double lastMoved = Time::Now();
     for (double end = Time::Now() + 20; Time::Now() < end && me.IsFit() && chicken && !chicken->holder;) {
         if (Distance(me.Feet(), last) > 0.5f) last = me.Feet(), lastMoved = Time::Now();
-        if (Time::Now() > lastMoved + Patience) { // on a ladder, or before a pole
+        if (Time::Now() > lastMoved + Patience) { // on a ladder, or in front of a pole
             co_await me.Tap(Key::Space);
             co_await me.HoldFor(me.random.Value() < 0.5f ? Key::A : Key::D, 0.6);
             lastMoved = Time::Now();
@@ -63,7 +63,7 @@ Routine Catch(Worker& me) {
 Routine LetGoAt(Worker& me, Vector3 place) {
     if (!Carries(me)) co_return;
     me.Note("carries the chicken");
-    co_await Seconds{2}; // its way opens
+    co_await Seconds{2}; // the way opens
     co_await me.WalkTo(place);
     co_await me.Tap(Key::Q);
     co_await Seconds{10};

@@ -1,4 +1,4 @@
-// Work at computers: whatever is there is pressed, and the shop sells tools.
+// Work at computers: workers press whatever is there, and buy tools in the shop.
 #include "engine/objects/GameObject.h"
 #include "engine/ui/canvas/UiText.h"
 #include "engine/ui/controls/Button.h"
@@ -35,7 +35,7 @@ static Routine UseDesk(Worker& me) {
 }
 static Chore s_useDesk("uses a desk", {0.5f, 0.5f, 1}, UseDesk);
 
-// Leafs through all catalogs until the card shows the item. Who lacks the money gets nothing.
+// Leafs through all catalogs until the card shows the item. Without enough money, the worker gets nothing.
 Routine Buy(Worker& me, std::string item, bool& has) {
     ComputerStation& desk = DeskOf("item-shop");
     me.Note("goes to buy: " + item);
@@ -47,7 +47,7 @@ Routine Buy(Worker& me, std::string item, bool& has) {
         return name && *name->text == LocalizationManager::Get("Item_" + item);
     };
     for (const char* button : {"Ok", "Back"})
-        co_await me.ClickOn(button); // somebody's last order may be shown
+        co_await me.ClickOn(button); // somebody's last order may still be shown
     co_await Seconds{0.5};
     constexpr int MostGoods = 12;
     for (ShopCatalogRow* catalog : desk.gameObject.GetAllInChildren<ShopCatalogRow>()) {
@@ -72,8 +72,8 @@ Routine Buy(Worker& me, std::string item, bool& has) {
     if (isFound) co_await me.Take(isIt, has);
 }
 
-// Leafs through the goods, pays for as many as there is money for, and takes what falls out. Who wants to pay less
-// plays a puzzle.
+// Leafs through the goods, pays for as many as there is money for, and takes what falls out. A worker who wants a
+// discount plays a puzzle.
 static Routine Shop(Worker& me) {
     ComputerStation& desk = DeskOf("item-shop");
     me.Note("goes shopping");
@@ -135,7 +135,7 @@ static Routine HoldOn(Worker& me, std::string element, float seconds) {
     co_await Seconds{0.3};
 }
 
-// All round the egg, at one height or another.
+// All around the egg, at varying heights
 static Routine Scan(Worker& me) {
     bool sits;
     me.Note("goes to the scanner");
@@ -143,8 +143,8 @@ static Routine Scan(Worker& me) {
     if (sits) me.Note("scans");
     using enum WorkOrderVerb;
     if (DailyTaskManager::AsksFor(BurstArterySacks) || DailyTaskManager::AsksFor(ShredDeposits)) {
-        co_await HoldOn(me, "Down", 2); // what lies low is reached soonest
-        if (me.random.Value() < 0.5f) co_await HoldOn(me, "Up", me.random.Float(0.2f, 1)); // if there is any
+        co_await HoldOn(me, "Down", 2); // low finds are the quickest to reach
+        if (me.random.Value() < 0.5f) co_await HoldOn(me, "Up", me.random.Float(0.2f, 1)); // if there is such a button
     } else {
         co_await HoldOn(me, me.random.Value() < 0.5f ? "Up" : "Down", me.random.Float(0.2f, 1.5f));
     }
@@ -162,7 +162,7 @@ static Routine UpgradeScanner(Worker& me) {
     co_await me.SitDown(DeskOf("scanner-shop"), sits);
     std::vector<PackageRow*> offers;
     if (sits) offers = me.Computer()->gameObject.GetAllInChildren<PackageRow>();
-    if (!offers.empty()) { // the first one lets it look deeper
+    if (!offers.empty()) { // the first one lets the scanner see deeper
         co_await me.ClickOn(offers.front()->button->rect);
         co_await Seconds{0.5};
         co_await me.ClickOn("Pay");

@@ -1,4 +1,4 @@
-// Work at the egg: its shell is broken and peeled, its flesh dug, and what falls off gathered and sold.
+// Work at the egg: breaking and peeling its shell, digging its flesh, and gathering and selling what falls off
 #include "engine/navigation/Navigation.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
@@ -24,7 +24,7 @@
 #include "game/tools/Pickaxe.h"
 #include "game/tools/Shovel.h"
 
-// Within reach from the pit's floor, at first where the worker was before.
+// Within reach from the pit's floor, at first where the worker was before
 static bool FindSpot(Worker& me, bool ofShell, Vector3& target) {
     for (int tries = 0; tries < 24; ++tries) {
         if (tries == 12) me.eggSide = me.random.Float(0, 360);
@@ -86,7 +86,7 @@ static Routine PeelShell(Worker& me) {
 // What is dug from the scaffold stays up there.
 static bool LiesOnScaffold(Vector3 place) { return place.y > 1 && IsInReachOfScaffold(place); }
 
-// Under the egg, where no map leads. From the pit's floor one reaches it.
+// Under the egg, beyond the navigation map, but within reach from the pit's floor
 static bool LiesOnCup(Vector3 place) {
     constexpr float Rim = 1.9f;
     return Abs(place.y) < 1 && place.Flat().Length() < Rim;
@@ -99,17 +99,17 @@ bool IsCupHeaped() {
 
 static Vector3 StandBefore(Vector3 onCup) { return onCup.Flat().Normalized() * 2.4f - Vector3(0, 1.5f, 0); }
 
-// Whole shell may lie before it.
+// Intact shell can be in front of it.
 static bool CanGather(const Worker& me, Vector3 place) {
     if (LiesOnScaffold(place)) return IsInSightOfScaffold(place);
     if (LiesOnCup(place)) return Worker::IsInSight(StandBefore(place) + Eyes, place);
     return me.CanReach(place);
 }
 
-// The nearest piece of this type, or of any, that one gets to; those on the ground first.
+// The nearest piece of this type, or of any, that the worker can get to; those on the ground first
 static ResourcePickup* FindPiece(const Worker& me, std::optional<ResourceType> type) {
     constexpr size_t Looks = 8;
-    constexpr float Climb = 20; // as long as the way up takes
+    constexpr float Climb = 20; // in metres, as long as the way up takes
     std::vector<ResourcePickup*> pieces = GameObject::FindAll<ResourcePickup>();
     std::erase_if(pieces, [&](const ResourcePickup* piece) {
         bool fits = !type || piece->Type == *type;
@@ -125,7 +125,7 @@ static ResourcePickup* FindPiece(const Worker& me, std::optional<ResourceType> t
     return nullptr;
 }
 
-// Puts what is in the hands onto the machine's belt, from a place before it. The badge tells whom to pay.
+// Identifies the worker at the machine with the badge, so that the machine knows whom to pay.
 static Routine SignIn(Worker& me, PayingMachine& machine, bool& isIn) {
     auto* reader = machine.gameObject.GetInChildren<BadgeReader>();
     isIn = false;
@@ -136,7 +136,7 @@ static Routine SignIn(Worker& me, PayingMachine& machine, bool& isIn) {
 }
 static Routine Sell(Worker& me, PayingMachine& machine, Vector3 place, Vector3 belt) {
     bool isIn = false;
-    if (dynamic_cast<Grub*>(me.Hands().CurrentItem())) // there is no time: a friend may have signed in
+    if (dynamic_cast<Grub*>(me.Hands().CurrentItem())) // there is no time, and a friend may have signed in
         isIn = machine.gameObject.GetInChildren<BadgeReader>()->HasBadge();
     if (!isIn) co_await SignIn(me, machine, isIn);
     if (!isIn) co_return;
@@ -174,7 +174,7 @@ Routine FillBucket(Worker& me, std::optional<ResourceType> type) {
     const std::vector<Bucket*> buckets = GameObject::FindAll<Bucket>();
     if (std::ranges::none_of(buckets, isThere)) // the egg has closed over the last one
         co_await Buy(me, "Bucket", isReady);
-    else if (std::ranges::none_of(buckets, takesMore) && FindPiece(me, type)) // they hold something else
+    else if (std::ranges::none_of(buckets, takesMore) && FindPiece(me, type)) // they contain something else
         co_return co_await SellBucket(me);
     me.Note("fetches a bucket");
     co_await me.Take(
@@ -212,7 +212,7 @@ Routine Shred(Worker& me) {
     co_await Sell(me, *GameObject::Find<ShreddingMachine>(), {0.1f, 0, 2.2f}, {0.1f, 1.1f, 0.8f});
 }
 
-// So that others need only throw in what they bring.
+// So that others only need to throw in what they bring
 static Routine StandBy(Worker& me) {
     auto& shredder = *GameObject::Find<ShreddingMachine>();
     bool isIn = false;

@@ -1,4 +1,4 @@
-// Grubs are found by their chatter, dug out wherever that leads, and carried off before they burst.
+// Workers find grubs by their chatter, dig them out wherever that leads, and carry them off before they burst.
 #include "engine/navigation/Navigation.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Layers.h"
@@ -13,7 +13,7 @@
 namespace {
 constexpr float Reach = 2.6f; // with a shovel or a pickaxe, through what is in the way
 
-// Loose, and near enough to come before it bursts.
+// Loose, and close enough to reach before it bursts
 Ref<Grub> FindLoose(const Worker& me) {
     for (Grub* grub : GameObject::FindAll<Grub>())
         if (grub->IsTicking() && !grub->holder && Distance(grub->transform.Position(), me.Feet()) < 8)
@@ -28,7 +28,7 @@ bool IsInReach(const Worker& me, Vector3 place) {
            !Physics::Linecast(me.Eyes(), place - way.Normalized() * Thick, FirmLayers());
 }
 
-// It may still lie in its hole, or have rolled away.
+// It may still be in its hole, or have rolled away.
 Routine CarryOff(Worker& me) {
     Ref<Grub> grub = FindLoose(me);
     if (!grub) co_return;
@@ -50,7 +50,7 @@ Routine CarryOff(Worker& me) {
     if (has) co_await Shred(me);
 }
 
-// Where the fewest stairs lead to, but not to the same one for days.
+// The one that takes the fewest stairs, but not the same one for days
 bool ChooseGrub(Worker& me, Vector3& place) {
     auto effort = [&](const Worker::Chatter& each) {
         auto isIt = [&](Vector3 vain) { return Distance(vain, each.place) < 0.4f; };
@@ -63,19 +63,19 @@ bool ChooseGrub(Worker& me, Vector3& place) {
 }
 
 Routine HuntGrub(Worker& me) {
-    constexpr double LongestSilence = 12;               // then one has heard them all
-    if (FindLoose(me)) co_return co_await CarryOff(me); // it slipped from the hands: there is no time
+    constexpr double LongestSilence = 12;               // after that, the worker has heard them all
+    if (FindLoose(me)) co_return co_await CarryOff(me); // it slipped from the worker's hands, and there is no time
     me.Note("listens for grubs");
     Vector3 place, stand;
     if (Distance(me.Feet(), {}) > 7)
         co_await me.WalkTo(Quaternion::Euler(0, me.eggSide, 0).Forward() * 4.5f, 1);
     co_await Seconds{LongestSilence};
     if (!ChooseGrub(me, place)) co_return;
-    auto isOut = [&] { // or silent: somebody else has it
+    auto isOut = [&] { // or silent, as somebody else has it
         auto isThere = [&](auto& each) { return Distance(each.place, place) < 0.4f; };
         return FindLoose(me) || std::ranges::none_of(me.grubs, isThere);
     };
-    bool hasTool = false; // both: up there it is too late
+    bool hasTool = false; // fetched now, as it would be too late up there
     co_await TakeDiggingTools(me, hasTool);
     if (!hasTool) co_return;
     me.vainAttempts.push_back(place);
@@ -84,7 +84,7 @@ Routine HuntGrub(Worker& me) {
     if (IsInReachOfScaffold(place)) co_await ClimbScaffold(me, isUp);
     if (isUp || FindStand(me, place, stand)) co_await Bore(me, isUp ? me.Feet() : stand, place, 60, isOut);
     if (!isOut()) {
-        // Below, others may have left no flesh for stairs.
+        // Down below, others may have left no flesh for stairs.
         if (me.random.Value() < 0.5f) co_await ClimbScaffold(me, isUp);
         co_await TunnelTo(me, place, isOut);
         if (Distance(place, me.Eyes()) < Reach) co_await Bore(me, me.Feet(), place, 40, isOut);

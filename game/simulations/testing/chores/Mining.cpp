@@ -1,6 +1,6 @@
-// Work in the egg's flesh, from wherever there is some within reach. Each blow is done with the tool that it takes:
-// shovels dig what is soft, pickaxes break what is hard and knock deposits out of the wall, and a mattock is a pickaxe
-// that also peels shell.
+// Work in the egg's flesh, from wherever there is some within reach. Each blow is struck with the right tool: shovels
+// dig soft flesh, pickaxes break hard flesh and knock deposits out of the wall, and a mattock is a pickaxe that can
+// also peel shell.
 #include "engine/navigation/Navigation.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Layers.h"
@@ -26,9 +26,9 @@
 
 namespace {
 constexpr float Reach = 2.95f;
-constexpr float Cup = 2.3f; // nearer to the egg's middle line one stands between the legs of its cup
+constexpr float Cup = 2.3f; // any closer to the egg's axis, the worker would stand between the legs of its cup
 
-// Grubs burst, and sacks are gone once they have: better wait until their order comes.
+// Grubs burst, and burst sacks are gone, so it is better to wait for their order.
 bool IsLeftAlone(ResourceType resource) {
     const DailyTaskManager& orders = *DailyTaskManager::Instance();
     for (int index = orders.StepIndex(); const WorkOrderStep* order = orders.StepAt(index); ++index) {
@@ -42,7 +42,7 @@ bool IsLeftAlone(ResourceType resource) {
 
 }
 
-// It would come out.
+// Digging there would bring the grub out.
 bool IsNearSleeper(const Worker& me, Vector3 place) {
     constexpr float Berth = 0.7f;
     return IsLeftAlone(ResourceType::EggParasite) &&
@@ -52,7 +52,7 @@ bool IsNearSleeper(const Worker& me, Vector3 place) {
 namespace {
 enum class Work { None, Soft, Hard, LooseShell };
 
-// What a blow from there would have to do.
+// What a blow from there would have to do
 Work WorkAhead(Vector3 eyes, Vector3 way, Vector3& place) {
     RaycastHit hit;
     if (!Physics::Raycast(eyes, way, hit, Reach, FirmLayers())) return Work::None;
@@ -77,7 +77,7 @@ Routine TakeToolFor(Worker& me, Work work, bool& isReady) {
             isReady);
 }
 
-// With the eyes there. Nothing happens where no tool helps.
+// Looking there. Does nothing where no tool helps.
 Routine Strike(Worker& me, Vector3 aim, bool& helps, bool sparesGrubs = true) {
     Vector3 place;
     Work work = WorkAhead(me.Eyes(), (aim - me.Eyes()).Normalized(), place);
@@ -106,7 +106,7 @@ static bool HoldsGood(const Worker& me) {
     });
 }
 
-// One that lasts for a while, if there is money for it; else any.
+// One that lasts for a while, if there is money for it; otherwise any
 template <class Tool>
 static Routine FetchTool(Worker& me, std::string name, bool& has) {
     constexpr int Wealthy = 30000;
@@ -120,7 +120,7 @@ Routine TakeDiggingTools(Worker& me, bool& has) {
     if ((has = HoldsGood<Shovel>(me) && HoldsGood<Pickaxe>(me))) co_return;
     if (IsInFlesh(me)) co_await me.ComeDown(); // while there are any
     co_await me.Keep([](HeldItem& item) { return IsGood<Shovel>(item) || IsGood<Pickaxe>(item); });
-    co_await me.Take(&IsGood<Maddock>, has); // it also peels
+    co_await me.Take(&IsGood<Maddock>, has); // it can also peel
     if (!has) co_await FetchTool<Pickaxe>(me, "Pickaxe", has);
     if (has) co_await FetchTool<Shovel>(me, "Shovel", has);
     me.Note(doing);
@@ -136,7 +136,7 @@ bool HasDiggingTools(const Worker& me) {
     return hasShovel && hasPickaxe;
 }
 
-// On the pit's floor, as near as one gets.
+// On the pit's floor, as near as the worker can get
 bool FindStand(Worker& me, Vector3 place, Vector3& stand) {
     float nearest = Reach;
     if (IsNearSleeper(me, place)) return false;
@@ -155,16 +155,16 @@ bool FindStand(Worker& me, Vector3 place, Vector3& stand) {
     return nearest < Reach;
 }
 
-// Straight through shell and flesh to that place.
+// Straight through shell and flesh to that place
 Routine Bore(Worker& me, Vector3 stand, Vector3 place, double seconds, std::function<bool()> isDone) {
-    constexpr int MostMisses = 6; // pieces that have come off may lie before it
+    constexpr int MostMisses = 6; // loose pieces may be in front of it
     int misses = 0;
     bool helps = true;
-    co_await me.Keep([](HeldItem& item) { // else tools have no room
+    co_await me.Keep([](HeldItem& item) { // otherwise there is no room for the tools
         return dynamic_cast<Shovel*>(&item) || dynamic_cast<Pickaxe*>(&item) || dynamic_cast<Chisel*>(&item);
     });
     const bool isOnFloor =
-        Navigation::Sample(stand, 0.6f).has_value(); // no way leads back to a hole in the egg
+        Navigation::Sample(stand, 0.6f).has_value(); // there is no way back to a hole in the egg
     if (isOnFloor) co_await me.WalkTo(stand, 0.2f);
     for (double end = Time::Now() + seconds; Time::Now() < end && me.IsFit() && !isDone();) {
         if (isOnFloor && Distance(me.Feet(), stand) > 0.6f) co_await me.WalkTo(stand, 0.2f);
@@ -176,7 +176,7 @@ Routine Bore(Worker& me, Vector3 stand, Vector3 place, double seconds, std::func
 }
 
 namespace {
-// A hole shows what is in there. Where others are open already, there is less shell to break.
+// A hole shows what is inside. Where others are already open, there is less shell to break.
 Routine Dig(Worker& me) {
     Vector3 stand, place, hit;
     bool isFound = false;
@@ -196,7 +196,7 @@ Routine Dig(Worker& me) {
     });
 }
 
-// What the scanner has shown, or what shows itself in the wall.
+// Deposits that the scanner has shown, or that are visible in the wall
 bool IsWanted(const Worker& me, const TerrainDepositManager& egg, const Deposit& deposit) {
     const TerrainDepositType& kind = egg.KindOf(deposit);
     if (IsLeftAlone(kind.resourceType) || kind.staticFixture || !kind.canDislodge) return false;
@@ -204,7 +204,7 @@ bool IsWanted(const Worker& me, const TerrainDepositManager& egg, const Deposit&
            (deposit.state == DepositState::Hidden && me.finds.contains(deposit.id));
 }
 
-// The nearest first. Who knows where something lies that the order asks for leaves the rest alone.
+// The nearest first. A worker who knows where to find what the order asks for leaves the rest alone.
 std::vector<const Deposit*> Wanted(const Worker& me, const TerrainDepositManager& egg) {
     const WorkOrderStep* order = DailyTaskManager::Instance()->CurrentStep();
     const bool isSearching = KnowsFind(me).has_value();
@@ -241,7 +241,8 @@ Routine DigOut(Worker& me) {
 }
 }
 
-// A body's room there and on the way to it, for those too who stand higher. What is low is stepped over.
+// Whether there is room for a body there and on the way to it, even when coming from higher up. Low obstacles are
+// stepped over.
 static constexpr float BodyRadius = 0.31f;
 static float RoomHeight(const Worker& me, Vector3 feet) { return 1.84f + Max(me.Feet().y - feet.y, 0); }
 static bool IsRoomClear(const Worker& me, Vector3 feet) {
@@ -257,7 +258,7 @@ static bool IsRoomClear(const Worker& me, Vector3 feet) {
     return true;
 }
 
-// So that somebody can stand there.
+// So that somebody can stand there
 Routine ClearRoom(Worker& me, Vector3 feet, double seconds) {
     constexpr bool SparesGrubs = false; // there are enough of them
     bool helps = true;
@@ -279,7 +280,7 @@ Routine ClearRoom(Worker& me, Vector3 feet, double seconds) {
     }
 }
 
-// As deep as one reaches.
+// As deep as the worker can reach
 static Routine DigHole(Worker& me, Vector3 aim, bool& hasDug) {
     constexpr int Deepest = 12; // blows
     bool helps = true;
@@ -290,7 +291,7 @@ static Routine DigHole(Worker& me, Vector3 aim, bool& hasDug) {
     }
 }
 
-// Out of the wall, if it is wanted and in reach.
+// Out of the wall, if it is wanted and within reach
 Routine TakeWhatShows(Worker& me, bool& has) {
     auto& egg = *GameObject::Find<TerrainDepositManager>();
     has = false;
@@ -320,14 +321,14 @@ bool IsInEgg(const Worker& me) {
     return feet.y > Middle.y - 0.5f && feet.Flat().Length() < 1.2f;
 }
 
-// Between two of the cup's ribs one gets up best.
+// The easiest way up is between two of the cup's ribs.
 Vector3 WayInto() {
     constexpr float Rib = 45;
     return Quaternion::Euler(0, Rib * (0.5f + 2 * float(Player::Local()->playerController->index)), 0)
         .Forward();
 }
 
-// Onto the cup, where the egg is opened from below.
+// Onto the cup, where the egg is opened from below
 Routine EnterEgg(Worker& me, bool& isThere) {
     if ((isThere = IsInEgg(me))) co_return;
     const Vector3 start = WayInto() * 2.6f - Vector3(0, 1.5f, 0);
@@ -336,12 +337,12 @@ Routine EnterEgg(Worker& me, bool& isThere) {
         if (isOnRim) {
             co_await ClearRoom(me, Middle, 40);
         } else {
-            for (float distance : {2.6f, 1.9f, 1.2f, 0.5f}) { // also where one jumps
-                co_await me.WalkTo(start, 0.2f);              // a tool may have lain elsewhere
+            for (float distance : {2.6f, 1.9f, 1.2f, 0.5f}) { // some of them by jumping
+                co_await me.WalkTo(start, 0.2f);              // the worker may have fetched a tool elsewhere
                 co_await ClearRoom(me, WayInto() * distance + Vector3(0, -0.2f, 0), 40);
             }
         }
-        // Else it was thrown out, or called away.
+        // Otherwise it was thrown out, or called away.
         if (isOnRim || Distance(me.Feet(), start) < 1) co_await me.StepTo(Middle, isThere);
         if (!IsInEgg(me) && me.IsFit() && IsCupHeaped()) co_await FillBucket(me, {});
     }
@@ -350,11 +351,11 @@ Routine EnterEgg(Worker& me, bool& isThere) {
 
 namespace {
 Routine DigAround(Worker& me, Vector3 ahead, double seconds) {
-    constexpr float Fall = 1.5f; // or the way to a tool that slipped from the hands
+    constexpr float Fall = 1.5f; // or the way to a tool that slipped from the worker's hands
     constexpr int MostMisses = 20;
     const Vector3 stand = me.Feet();
     bool hasDug = false, has = false;
-    int misses = 0; // on end: all within reach is dug, or no tool is left
+    int misses = 0; // in a row: everything within reach is dug, or no tool is left
     for (double end = Time::Now() + seconds; Time::Now() < end && me.IsFit();) {
         if (misses > MostMisses || Distance(me.Feet(), stand) > Fall) break;
         co_await TakeWhatShows(me, has);
@@ -378,7 +379,7 @@ Routine DigFrom(Worker& me, WayUp climb, std::string where, Vector3 ahead, doubl
     co_await DigAround(me, ahead, seconds);
 }
 
-// There is more to reach than from the ground.
+// More is within reach there than from the ground.
 Routine DigFromScaffold(Worker& me) {
     bool isUp = false;
     co_await DigFrom(me, ClimbScaffold, "from the scaffold", {0, 0, 1}, 90, isUp);
@@ -390,7 +391,7 @@ Routine DigFromCup(Worker& me) {
     co_await DigFrom(me, EnterEgg, "inside the egg", {0, 0.6f, 0}, 60, isIn);
 }
 
-// Up through whatever has been opened there.
+// Up through whatever has been opened there
 Routine StrikeYolk(Worker& me) {
     bool isReady = false;
     me.Note("goes to the yolk");
@@ -407,7 +408,7 @@ Routine StrikeYolk(Worker& me) {
     if (!yolk || isOver()) co_return;
     co_await me.Take<Pickaxe>(isReady);
     me.HoldButton("leftButton");
-    for (double end = Time::Now() + 12; Time::Now() < end && me.IsFit() && !isOver();) { // it hangs high
+    for (double end = Time::Now() + 12; Time::Now() < end && me.IsFit() && !isOver();) { // it hangs high up
         me.TurnTo(place);
         me.Hold(Key::Space, Repeat(float(Time::Now()), 1) < 0.3f);
         co_await NextFrame{};

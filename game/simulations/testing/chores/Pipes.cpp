@@ -5,7 +5,7 @@
 #include "game/simulations/testing/Worker.h"
 #include "game/simulations/testing/chores/Skills.h"
 
-// With a bucket of what the pipe takes, one leak after the other.
+// With a bucket of what the pipe takes, one leak after the other
 static Routine PatchPipe(Worker& me) {
     auto pipes = BurstPipe::All();
     auto leaking = std::ranges::find_if(pipes, &BurstPipe::IsLeaking);

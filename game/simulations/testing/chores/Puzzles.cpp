@@ -1,5 +1,5 @@
-// Puzzles of the hand and the eye are solved; at those for the head, workers press this and that, and are lucky now
-// and then.
+// Workers solve puzzles of hand and eye; in puzzles for the head, they press things at random, and are lucky now and
+// then.
 #include "game/simulations/testing/chores/Skills.h"
 
 #include "engine/objects/GameObject.h"
@@ -63,7 +63,7 @@ Routine BalancePressure(Game& game) {
     for (int turn = 0; game.GoesOn(); ++turn) {
         std::string tube = "Tube " + std::to_string(turn);
         const RectTransform* zone = game.Part(tube, "Slider/Track/Zone");
-        if (!zone) turn = -1; // all had their turn
+        if (!zone) turn = -1; // all of them have had their turn
         if (zone)
             co_await game.me.ClickOn(game.Part(tube, "Slider/Track"),
                                      {0.5f, (zone->anchorMin->y + zone->anchorMax->y) / 2});
@@ -91,7 +91,7 @@ Routine RepeatTiles(Game& game) {
     }
 }
 
-// The cards are shown once, and remembered.
+// The cards are shown once, and the worker remembers them.
 Routine FindPairs(Game& game) {
     std::vector<const Sprite*> pictures;
     co_await Until{[&] {

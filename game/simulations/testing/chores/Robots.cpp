@@ -5,7 +5,7 @@
 #include "game/simulations/testing/Worker.h"
 #include "game/simulations/testing/chores/Skills.h"
 
-// A broken robot stays where it is, perhaps in everybody's way.
+// A broken robot stays where it is, possibly in everybody's way.
 static Routine RepairRobot(Worker& me) {
     auto robots = BotBreakdown::All();
     std::erase_if(robots, [&](BotBreakdown* robot) {

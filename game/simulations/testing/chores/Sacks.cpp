@@ -1,4 +1,4 @@
-// Artery sacks lie in the flesh, where the scanner shows them, or one comes upon them.
+// Artery sacks are in the flesh, where the scanner shows them, or workers come upon them.
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/daycycle/DailyTaskManager.h"
@@ -10,7 +10,7 @@
 namespace {
 bool AreWanted() { return DailyTaskManager::AsksFor(WorkOrderVerb::BurstArterySacks); }
 
-// In a wall near by, or on the ground.
+// In a wall nearby, or on the ground
 Ref<FreedDeposit> FindSack(const Worker& me) {
     constexpr float Sight = 3.2f;
     for (FreedDeposit* each : GameObject::FindAll<FreedDeposit>()) {
@@ -22,7 +22,7 @@ Ref<FreedDeposit> FindSack(const Worker& me) {
     return {};
 }
 
-// From the floor, where one gets at it from there. Else it takes a way up through the egg.
+// From the floor, if it is within reach there. Otherwise the worker takes a way up through the egg.
 Routine DigTo(Worker& me, Vector3 place, double seconds, std::function<bool()> isDone) {
     bool isReady = false;
     Vector3 stand;
@@ -35,7 +35,7 @@ Routine DigTo(Worker& me, Vector3 place, double seconds, std::function<bool()> i
     co_await Bore(me, stand, place, seconds, isDone);
 }
 
-// It may fall out of the wall, and roll.
+// It can fall out of the wall, and roll.
 Routine BurstSack(Worker& me, Ref<FreedDeposit> sack) {
     me.Note("strikes at a sack");
     auto isBurst = [&] { return !sack; };
@@ -58,7 +58,7 @@ Routine BurstSacks(Worker& me) {
         me.vainAttempts.push_back(*place);
         me.Note(fmt::format("digs for a sack at {:.1f}, {:.1f}, {:.1f}", place->x, place->y, place->z));
         co_await DigTo(me, *place, 40, isOver);
-        if (!isOver()) co_await me.ComeDown(); // else it would try again from where it came no farther
+        if (!isOver()) co_await me.ComeDown(); // otherwise it would try again from where it got stuck
     } else if (!isOver()) {
         co_await SearchEgg(me, isOver);
     }

@@ -9,7 +9,8 @@
 #include "game/simulations/testing/chores/Skills.h"
 #include "game/tools/Hammer.h"
 
-// A tower in the pit, three metres wide, with a floor in the middle: what is missing of it is built, from the ground up.
+// A tower in the pit, three metres wide, with a floor in the middle: workers add whatever is missing, from the ground
+// up.
 namespace {
 constexpr float Storey = 3;
 constexpr Vector3Int Corner{9, 0, 6}; // south of the egg
@@ -21,7 +22,7 @@ struct Part {
 };
 struct Step {
     std::vector<Part> parts;
-    bool isFromFloor = false; // else from the ground
+    bool isFromFloor = false; // otherwise from the ground
 };
 
 std::vector<Step> MakeTower() {
@@ -69,23 +70,23 @@ bool Stands(const Part& part) {
 Routine Climb(Worker& me) {
     const Vector3 foot = Foot();
     me.Note("climbs the scaffold");
-    if (me.Feet().z > foot.z) { // from behind, the ladder only leads to the floor's underside
+    if (me.Feet().z > foot.z) { // from behind, the ladder only leads to the underside of the floor
         co_await me.WalkTo(foot + Vector3(-1.4f, 0, 1.5f));
         co_await me.WalkTo(foot + Vector3(-1.4f, 0, -1.2f));
     }
     co_await me.WalkTo(foot + Vector3(1.5f, 0, -0.8f), 0.2f);
-    co_await me.LookAt(foot + Vector3(1.5f, 1.6f, 0.2f)); // at the ladder, from wherever it stands now
+    co_await me.LookAt(foot + Vector3(1.5f, 1.6f, 0.2f)); // at the ladder, from wherever the worker is now
     me.Hold(Key::W);
     for (double end = Time::Now() + 4; Time::Now() < end && !IsUp(me);) co_await NextFrame{};
     co_await me.HoldFor(Key::W, 0.5); // onto the floor
 }
 
-// Where all of the step can be reached.
+// Where the whole step is within reach
 Routine GoToStep(Worker& me, bool isFromFloor, bool& isThere) {
     if (isFromFloor && !IsUp(me)) co_await Climb(me);
     auto about = [&](float middle) {
         return middle + me.random.Float(-0.6f, 0.6f);
-    }; // else what fails would always fail
+    }; // otherwise, whatever fails once would always fail
     Vector3 place =
         Foot() + (isFromFloor ? Vector3(about(1.5f), Storey, about(1.5f)) : Vector3(about(1.2f), 0, -2.2f));
     co_await me.WalkTo(place, 0.3f);
@@ -98,11 +99,11 @@ Routine Place(Worker& me, Step step) {
         if (Stands(part) || !box || box->IsEmpty()) continue;
         for (int turns = 0; turns < 20 && box->CurrentPieceType() != part.type; ++turns)
             co_await me.Scroll(-1);
-        constexpr int Looks = 5; // the first may mean its neighbour
+        constexpr int Looks = 5; // the first look can hit a neighbour of the right one
         for (int looks = 0; looks < Looks && !Stands(part); ++looks) {
             co_await me.LookAt(Foot() + part.aim + me.random.InSphere() * (0.15f * float(looks)));
             co_await Seconds{0.3};
-            auto* ghost = GameObject::Find<PlacementGhost>(); // of this box
+            auto* ghost = GameObject::Find<PlacementGhost>(); // this box's
             if (!ghost || !ghost->IsValid() || ghost->TargetCell() != part.cell) continue;
             co_await me.Click();
             co_await Seconds{0.4};
@@ -110,7 +111,7 @@ Routine Place(Worker& me, Step step) {
     }
 }
 
-// The nearest one. From the ground, those of the next storey are out of reach.
+// The nearest one. From the ground, those on the next storey are out of reach.
 const ScaffoldBoltVisual* FindLoose(const Worker& me, bool isFromFloor) {
     const ScaffoldBoltVisual* nearest = nullptr;
     for (const ScaffoldBoltVisual* bolt : ScaffoldBoltVisual::Active()) {
@@ -138,7 +139,7 @@ Routine Tighten(Worker& me, bool isFromFloor) {
 Routine Build(Worker& me) {
     static const std::vector<Step> tower = MakeTower();
     bool isReady = false;
-    me.Note("fetches a hammer"); // both: up there it is too late
+    me.Note("fetches a hammer"); // fetched now, as it would be too late up there
     auto isStock = [](HeldItem& item) {
         auto* box = dynamic_cast<Toolbox*>(&item);
         return box && !box->IsEmpty();
@@ -194,7 +195,7 @@ Routine ClimbScaffold(Worker& me, bool& isThere) {
     if (!isThere) co_return;
     if (!IsUp(me)) co_await Climb(me);
     co_await me.StepTo(edge, isThere);
-    isThere = isThere && IsAtScaffoldsEdge(me); // nor fallen off again
+    isThere = isThere && IsAtScaffoldsEdge(me); // and hasn't fallen off again
 }
 
 static Chore s_build("builds", {.builder = 6}, Build);

@@ -1,4 +1,4 @@
-// What needs no tools.
+// Chores without tools
 #include "engine/objects/GameObject.h"
 #include "game/computer/ComputerStation.h"
 #include "game/facility/Bed.h"
@@ -17,7 +17,7 @@ static Routine Stroll(Worker& me) {
 }
 static Chore s_stroll("strolls", {0.5f, 0.5f, 0.5f}, Stroll);
 
-// Buttons, levers, doors, keys: whatever is there wants to be tried, and then what is right beside it: a machine may
+// Buttons, levers, doors, keys: workers try whatever is there, and then whatever is right next to it, as a machine may
 // have asked for a badge first. Beds are for the night.
 static Routine Tinker(Worker& me) {
     std::optional<Vector3> machine;
@@ -42,7 +42,7 @@ static Routine Tinker(Worker& me) {
 }
 static Chore s_tinker("tinkers", {0.5f, 0.5f, 1}, Tinker);
 
-// Chairs, carts, games: whatever one can sit at or stand at. Desks are work.
+// Chairs, carts, games: anything to sit or stand at, except desks, which are work
 static Routine Sit(Worker& me) {
     std::vector<InteractionStation*> seats = GameObject::FindAll<InteractionStation>();
     std::erase_if(seats, [](InteractionStation* each) {
@@ -66,7 +66,7 @@ static Routine Sit(Worker& me) {
 }
 static Chore s_sit("sits", {0.5f, 0.5f, 1}, Sit);
 
-// Takes what lies about, and finds out what it does.
+// Takes something that is lying around, and finds out what it does.
 static Routine TryItem(Worker& me) {
     std::vector<HeldItem*> items = GameObject::FindAll<HeldItem>();
     Ref<HeldItem> item = items.at(size_t(me.random.Int(0, int(items.size()))));

@@ -5,7 +5,7 @@
 #include "game/simulations/testing/Worker.h"
 #include "game/simulations/testing/chores/Skills.h"
 
-// The badge stays in until it is paid.
+// The badge stays in until everything is paid for.
 Routine Unlock(Worker& me, std::string id, bool& isOpen) {
     isOpen = false;
     for (Ref<GarageTerminal> terminal : GameObject::FindAll<GarageTerminal>()) {

@@ -1,4 +1,4 @@
-// Ways through the egg's flesh: stairs that one digs before oneself.
+// Ways through the egg's flesh: stairs that workers dig in front of them
 #include "engine/navigation/Navigation.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
@@ -17,7 +17,7 @@
 namespace {
 constexpr float EyeHeight = 1.6f;
 
-// The next foothold: into the flesh, or onto what stands already. It brings the eyes nearer to the place.
+// The next foothold: into the flesh, or onto what is already there. It brings the eyes nearer to the place.
 bool FindStair(Worker& me, Vector3 place, bool sparesGrubs, Vector3& stair) {
     constexpr float Stride = 0.75f, Height = 0.32f, DeepestStep = 0.5f;
     const float rise = Clamp(place.y - me.Eyes().y, -Height, Height);
@@ -40,7 +40,7 @@ bool FindStair(Worker& me, Vector3 place, bool sparesGrubs, Vector3& stair) {
     return nearest < 99;
 }
 
-// From the cup on up, stair by stair, until the eyes are near the place. Who falls out begins again.
+// From the cup upwards, stair by stair, until the eyes are near the place. Workers who fall out start again.
 Routine Tunnel(Worker& me, Vector3 place, float near, double seconds, std::function<bool()> isDone,
                bool sparesGrubs = false) {
     constexpr float PitFloor = -1;
@@ -54,11 +54,11 @@ Routine Tunnel(Worker& me, Vector3 place, float near, double seconds, std::funct
     }
 }
 
-// Where the eyes come by on a winding stair, so far below the shell that its walls hold.
+// Places for the eyes along a winding stair, far enough below the shell for its walls to hold
 struct Stair {
-    float start = Pi;    // radians: in the south the ground is whole
+    float start = Pi;    // radians: the ground in the south is intact
     float turn = 1;      // or -1: the other way round
-    float slope = 0.22f; // twice round the egg, up to its top
+    float slope = 0.22f; // twice around the egg, up to its top
     float top = 10.5f;
 
     std::vector<Vector3> Places() const {
@@ -71,7 +71,7 @@ struct Stair {
             float radius = outside.x - egg.Shape().DistanceOutside(egg.transform.ToLocalPoint(outside));
             radius = Max(radius - BelowShell, Narrowest);
             places.push_back({radius * Sin(angle), y + EyeHeight, radius * Cos(angle)});
-            rise = radius > Wide ? slope : Steepest; // at first straight out
+            rise = radius > Wide ? slope : Steepest; // straight outwards at first
             if (radius > Wide) angle += turn * Stride / radius;
         }
         return places;
@@ -84,7 +84,8 @@ Routine GoIn(Worker& me, bool& isReady) {
     if (isReady) co_await EnterEgg(me, isReady);
 }
 
-// Who is in there already goes on from there. Who takes what shows itself on the way ends with it in hand.
+// Workers who are already in there continue from where they are. Those who take what they come upon stop once they hold
+// it.
 Routine DigStair(Worker& me, Stair stair, bool takes, std::function<bool()> isDone) {
     constexpr float Near = 1;
     constexpr int MostMisses = 4;
@@ -96,7 +97,7 @@ Routine DigStair(Worker& me, Stair stair, bool takes, std::function<bool()> isDo
     co_await GoIn(me, isReady);
     auto isOver = [&] { return isDone() || !HasDiggingTools(me); };
     for (int misses = 0; next != places.end() && isReady && misses < MostMisses && !has; ++next) {
-        co_await Tunnel(me, *next, Near, 50, isOver, misses == 0); // round them, if that leads on
+        co_await Tunnel(me, *next, Near, 50, isOver, misses == 0); // around them, if that gets any further
         if (isDone() || !IsInFlesh(me)) co_return;
         if (!HasDiggingTools(me)) co_return co_await me.ComeDown();
         misses = Distance(me.Eyes(), *next) < Near ? 0 : misses + 1;
@@ -105,7 +106,7 @@ Routine DigStair(Worker& me, Stair stair, bool takes, std::function<bool()> isDo
 }
 }
 
-// Not on a heap that lies before it.
+// As opposed to on a heap in front of it
 bool IsInFlesh(const Worker& me) {
     constexpr float Floor = -0.7f;
     const auto* egg = GameObject::Find<EggTerrain>();
@@ -113,7 +114,7 @@ bool IsInFlesh(const Worker& me) {
            egg->Shape().DistanceOutside(egg->transform.ToLocalPoint(me.Eyes())) < 0;
 }
 
-// Down to the cup and out over its rim, through whatever has closed behind one.
+// Down to the cup and out over its rim, through whatever has closed behind the worker
 Routine LeaveEgg(Worker& me) {
     auto isOut = [&] { return !IsInFlesh(me); };
     if (!IsInEgg(me)) co_await Tunnel(me, {0, EyeHeight, 0}, 1, HasDiggingTools(me) ? 40 : 10, isOut);
@@ -126,7 +127,8 @@ Routine LeaveEgg(Worker& me) {
     }
 }
 
-// The second friend goes the other way round, and twice as steep: so they see other places, also after they have met.
+// The second friend goes the other way round, and twice as steeply, so that they see other places, even after they have
+// met.
 Routine SearchEgg(Worker& me, std::function<bool()> isFound) {
     constexpr double Patience = 300;
     auto isDone = [&, end = Time::Now() + Patience] { return isFound() || Time::Now() > end; };
@@ -141,14 +143,14 @@ static auto VainAttempts(const Worker& me, Vector3 place) {
     return std::ranges::count_if(me.vainAttempts, [&](Vector3 vain) { return Distance(vain, place) < 0.1f; });
 }
 
-// From the scaffold, if that is nearer, but every other time from the cup. Who gets no nearer gives up: others may have
-// dug the flesh away on which the stair would stand.
+// From the scaffold, if that is nearer, but every other time from the cup. Workers who get no nearer give up, as others
+// may have dug away the flesh that the stair would need.
 Routine TunnelTo(Worker& me, Vector3 place, std::function<bool()> isDone) {
     constexpr float Near = 2.4f, Gain = 0.2f;
     constexpr double Longest = 400, Patience = 50; // seconds
     bool isReady = false, isUp = false;
     if (!IsInFlesh(me) && IsNearerFromScaffold(place) && VainAttempts(me, place) % 2 == 1) {
-        co_await TakeDiggingTools(me, isReady); // up there it is too late
+        co_await TakeDiggingTools(me, isReady); // up there it would be too late
         if (isReady) co_await ClimbScaffold(me, isUp);
     }
     co_await GoIn(me, isReady);
@@ -162,8 +164,8 @@ Routine TunnelTo(Worker& me, Vector3 place, std::function<bool()> isDone) {
     if (isReady) co_await Tunnel(me, place, Near, Longest, isOver);
 }
 
-// What the order asks for and a scan has shown: the lowest first, but not the same one for days. Each friend takes
-// another one.
+// What the order asks for and a scan has shown: the lowest first, but not the same one for days. Each friend takes a
+// different one.
 std::optional<Vector3> KnowsFind(const Worker& me) {
     constexpr float Highest = 8, Vain = 2; // metres
     const auto& egg = *GameObject::Find<TerrainDepositManager>();
