@@ -9,7 +9,7 @@ class Collider;
 
 struct AmbianceProfile {
     std::string name;
-    Sound backgroundLoop, foregrounds; // either may be missing
+    Sound backgroundLoop, foregrounds; // either can be missing
     float backgroundVolume = 1, foregroundVolume = 1;
     Vector2 foregroundIntervalRange{8, 20}; // seconds between two of the latter
     float foregroundFadeIn = 1, foregroundFadeOut = 1;

@@ -63,7 +63,7 @@ void DebugCommands::SimulateEnding(std::string_view words) {
     const ShiftSummaryManager* summary = ShiftSummaryManager::Instance();
     if (summary && summary->IsPresented())
         return LogWarning(
-            "[DebugCommands] The night's results are on the screen: go on to the next day first");
+            "[DebugCommands] The night's results are on the screen: continue to the next day first");
     std::string wanted = LowerCase(words);
     auto asksFor = [&](const char* word) { return wanted.find(word) != wanted.npos; };
     std::vector<std::string> crew{"Ada", "Bertram", "Chioma", "Dmitri"};

@@ -126,7 +126,7 @@ void DebugCommands::TimelapseTogglePreview() {
 }
 
 void DebugCommands::TimelapseExportTest() {
-    if (!SaveSlots::KeepsFiles()) return LogWarning("[DebugCommands] This program keeps no files");
+    if (!SaveSlots::KeepsFiles()) return LogWarning("[DebugCommands] This program doesn't save files");
     std::string folder = Peer::Current().options.dataFolder + "/timelapse_debug";
     std::error_code ignored; // the export reports it
     std::filesystem::create_directories(folder, ignored);

@@ -3,7 +3,7 @@
 //     W A S D, E and Q           forward and aside; up and down      left stick, triggers
 //     mouse                      look                                right stick
 //     wheel                      faster, slower                      shoulders
-//     Shift                      much faster left stick pressed
+//     Shift                      much faster                         left stick pressed
 //     up and down arrow          zoom                                d-pad
 #pragma once
 

@@ -97,7 +97,7 @@ Routine PlaytestUploader::Upload(std::string path) {
     ReportFiles::Current().Delete(path);
 }
 
-// The address, which holds a key, and errors that repeat it stand in no log.
+// The address holds a key, so neither it nor errors that repeat it are logged.
 Routine PlaytestUploader::Send(std::string path, std::string json, Destination destination) {
     constexpr int maxAttempts = 5, backoffHours = 24;
     auto [name, url, suffix, okBodyRequired, bestEffort] = destination;

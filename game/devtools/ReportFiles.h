@@ -14,7 +14,7 @@ class ReportFiles {
 public:
     static ReportFiles& Current();
 
-    std::string Folder() const; // empty: this peer keeps no files
+    std::string Folder() const; // empty: this peer doesn't save files
     std::string PathOf(const std::string& sessionId) const;
     std::vector<std::string> List() const; // the oldest first
 

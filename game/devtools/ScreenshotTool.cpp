@@ -17,7 +17,7 @@ void ScreenshotTool::Update() {
 
 void ScreenshotTool::Capture() const {
     const std::string& data = Peer::Current().options.dataFolder;
-    if (data.empty()) return LogWarning("[ScreenshotTool] This peer keeps no files");
+    if (data.empty()) return LogWarning("[ScreenshotTool] This peer doesn't save files");
     std::string folder = data + "/Screenshots";
     std::error_code error;
     std::filesystem::create_directories(folder, error);

@@ -17,7 +17,7 @@ constexpr char Separator = '\x1F';
 // Arguments made by the functions below are read as what they stand for; any other is shown as it is.
 struct Argument {
     std::string packed;
-    Argument(std::string_view text); // free text, such as a player's name; loses the marks of the others
+    Argument(std::string_view text); // free text, such as a player's name; it loses the marks of the others
     Argument(const std::string& text) : Argument(std::string_view(text)) {}
     Argument(const char* text) : Argument(std::string_view(text)) {}
     template <class T>

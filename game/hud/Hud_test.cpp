@@ -83,7 +83,7 @@ TEST_CASE("players who wake for the first time are told how to get out of their 
             [] { return std::string(*GameObject::Find<TipPanel>()->label->gameObject.Get<UiText>()->text); });
     };
     CHECK(words().find("kb_w") != std::string::npos);
-    crew.Host().Press("buttonSouth"); // for the controls in use
+    crew.Host().Press("buttonSouth"); // the player takes up a gamepad
     crew.Run(0.2);
     CHECK(words().find("left") != std::string::npos);
 }

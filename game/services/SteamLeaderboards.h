@@ -1,5 +1,5 @@
 // The platform's leaderboards, for this machine's player: scores go up, and menus read the rankings. Only one upload
-// and one read run at a time. Others wait, but of the uploads only each board's best.
+// and one read run at a time. Others wait; of the uploads, only each board's best.
 #pragma once
 
 #include "engine/objects/Event.h"

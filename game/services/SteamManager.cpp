@@ -43,8 +43,8 @@ void SteamManager::Awake() {
         s_state->everInitialized = true;
     } else {
         LogInfo(
-            "[SteamManager] Steam does not run here. You can play alone and in the local network; friends' "
-            "games, achievements and leaderboards are left out.");
+            "[SteamManager] Steam does not run here. You can play alone and on the local network; friends' "
+            "games, achievements and leaderboards are unavailable.");
     }
 }
 

@@ -273,7 +273,7 @@ TEST_CASE("a joiner gets a large world in pieces while the game continues, then 
 }
 
 TEST_CASE(
-    "a joiner whose download stands still gives up, and one that vanishes in it leaves nothing behind") {
+    "a joiner whose download gets stuck gives up, and one that vanishes during it leaves nothing behind") {
     TestContent content = SmallFacility(true);
     SessionCrew crew(1, content.path);
     Cargo& cargo = crew.Host().Do([] { return std::ref(*GameObject::Find<Cargo>()); });

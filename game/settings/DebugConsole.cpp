@@ -20,7 +20,7 @@ PeerLocal<Console> s_console;
 void Help(std::string_view) {
     std::string names;
     for (auto& [name, command] : s_console->commands) names += " " + name;
-    DebugConsole::Print("Commands, which answer in eggshift.log:" + names);
+    DebugConsole::Print("Commands (their answers are in eggshift.log):" + names);
 }
 }
 

@@ -12,7 +12,7 @@ static std::string Text(const std::vector<DisplayMode>& modes) {
 }
 
 TEST_CASE(
-    "each size is offered once, with the desktop's rate or nearly, and small displays get scaled ones") {
+    "each size is offered once, at the rate nearest to the desktop's, and small displays get scaled ones") {
     DisplayMode desktop{{1920, 1080}, 60};
     ScreenModes modes({{{1280, 720}, 144}, {{1280, 720}, 59}, {{2560, 1440}, 30}, {{800, 600}, 60}}, desktop);
     CHECK(Text(modes.Offered()) == "2560x1440@30 1920x1080@60 1280x720@59 ");

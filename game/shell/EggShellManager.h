@@ -10,7 +10,7 @@
 //     EggShellManager_Meshes.cpp     what players see and touch
 //
 // The shell follows from the log of what was done to it, so nothing here may depend on chance, time or the order of
-// frames. Only meshes may: they are made after the frame, a few at a time.
+// frames, except for meshes. These are made after the frame, a few at a time.
 #pragma once
 
 #include "engine/base/OrderedMap.h"

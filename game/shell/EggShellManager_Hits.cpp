@@ -33,7 +33,7 @@ void EggShellManager::NetworkRequestSplit(int chunkId, float threshold) {
 }
 
 void EggShellManager::RequestSplit(EggShellChunk& chunk, float threshold) {
-    constexpr int MostCells = 1'000'000; // far more than any crew makes, but a host may send anything
+    constexpr int MostCells = 1'000'000; // far more than any crew makes, but a host can send anything
     if (!_isReplaying) AppendOp(chunk, {.threshold = threshold});
     if (threshold >= chunk.ApproximateArea() || _grid.CellCount() > MostCells) return ReleaseChunk(chunk);
     if (PlaysEffects()) _effects->EmitOnFaces(GetChunkFaceQuads(chunk.CellIds()), chunk.ApproximateArea());

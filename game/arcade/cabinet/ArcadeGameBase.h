@@ -95,7 +95,7 @@ protected:
         std::string steamName;
 
         bool IsOccupied() const;
-        bool IsOwn() const; // this peer's player stands there
+        bool IsOwn() const; // this peer's player is standing there
     };
     Side _left{this}, _right{this};
     bool HasGuest() const; // somebody at a stand, or at least a badge in its reader

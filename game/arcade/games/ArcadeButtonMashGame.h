@@ -27,7 +27,7 @@ private:
     // Set in the scene.
     float pressForce = 0.01f;
     float aiBaseMinInterval = 0.08f, aiBaseMaxInterval = 0.22f,
-          aiTrackingSpeed = 3; // seconds between presses
+          aiTrackingSpeed = 3; // the intervals: seconds between presses
     float aiRubberBand =
         0.4f; // how much it tires when it is winning; below 0 when it is losing, so that games end
     float aiSkillRatio = 0.9f, aiJitter = 0.3f, aiBurstCycle = 2.5f, aiBurstStrength = 0.25f;

@@ -14,7 +14,7 @@ struct MusicTrack {
 
     std::string name;
     Tag tag = Tag::Calm;
-    std::shared_ptr<AudioClip> background, foreground; // the second may be missing
+    std::shared_ptr<AudioClip> background, foreground; // the second can be missing
     bool loop = true;
     float volume = 1;
     bool preferAtShiftStart = false;

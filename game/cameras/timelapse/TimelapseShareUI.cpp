@@ -48,7 +48,7 @@ void TimelapseShareUI::Update() {
 void TimelapseShareUI::Save() {
     if (!SaveToVideos()) return;
     if (!Desktop::ShowInFileManager(_savedPath))
-        LogWarning("[TimelapseShareUI] no file manager shows '{}'", _savedPath);
+        LogWarning("[TimelapseShareUI] no file manager could show '{}'", _savedPath);
     ShowSaved();
 }
 

@@ -88,7 +88,7 @@ private:
 
     Sync<std::string> _timelapseId{this};
     std::map<int, Session> _sessions;
-    float _hostBudget = 0, _backlogBudget = 0; // bytes that may leave now
+    float _hostBudget = 0, _backlogBudget = 0; // bytes that can be sent now
 
     // The picture that this client is being sent. They come one at a time.
     struct Arriving {
