@@ -1,4 +1,4 @@
-// What comes out of burst pipes: murky, and never quite at rest.
+// What comes out of burst pipes: murky, and never quite still
 #include "engine/render/Shader.h"
 
 static const Shader s_flood("Flood", R"glsl(

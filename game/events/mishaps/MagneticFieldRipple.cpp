@@ -12,7 +12,7 @@ COMPONENT_CLASS(MagneticFieldRipple) {
            fadeInSeconds, fadeOutSeconds);
 }
 
-// Rings that run along the egg's axis, brighter where one looks along the hull.
+// Rings that run along the egg's axis, brighter at grazing angles
 static const Shader s_ripple("MagneticField", R"glsl(
 uniform vec4 _Color = vec4(0.25, 0.55, 1, 1);
 uniform float _Intensity = 0;
