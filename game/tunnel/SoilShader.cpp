@@ -1,4 +1,4 @@
-// Earth with stones in it. The pattern runs on through every cut.
+// Earth with stones in it. The pattern continues through every cut.
 #include "engine/render/Shader.h"
 
 static const Shader s_soil("Soil", R"glsl(
