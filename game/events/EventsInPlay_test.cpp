@@ -25,8 +25,7 @@ void Force(PlayingMember& host, const char* id) {
 }
 }
 
-TEST_CASE("when the power fails, everybody gets a lamp that shines and can fetch it, whatever lies behind "
-          "boarded doors") {
+TEST_CASE("when the power fails, everybody can fetch a lamp that works, whatever there is behind boarded doors") {
     for (int players : {1, 4}) {
         PlayerCrew crew(players);
         PlayingMember& host = crew.Host();
