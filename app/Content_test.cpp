@@ -1,4 +1,4 @@
-// What the game ships: that all of it loads, and that a crew can walk through the facility.
+// What the game ships: all of it must load, and a crew must be able to walk through the facility.
 #include "engine/base/Log.h"
 #include "engine/geometry/Mesh.h"
 #include "engine/navigation/NavigationAgent.h"
@@ -36,7 +36,7 @@ struct Studio {
     }};
 };
 
-// Where a player gets on foot: over steps of 0.3 m, with room for a body 0.6 m wide and 1.8 m high.
+// Where a player can get to on foot: over steps of 0.3 m, with room for a body 0.6 m wide and 1.8 m high
 class Walk {
 public:
     explicit Walk(Vector3 start) {
@@ -109,12 +109,12 @@ TEST_CASE("all scenes, templates, meshes and materials load") {
     CHECK(studio.errors == "");
 }
 
-TEST_CASE("the crew reaches every room, seat and machine on foot") {
+TEST_CASE("the crew can reach every room, seat and machine on foot") {
     Studio studio;
     Scenes::Load("Facility");
     studio.peer.Frame(0.02);
 
-    // Every place where somebody is meant to stand, by the name that such places have in templates.
+    // Every place where somebody is supposed to stand, found by the names that templates use for them
     std::vector<Transform*> places;
     auto collect = [&](auto& self, Transform& transform) -> void {
         const std::string& name = transform.gameObject.name;
@@ -125,11 +125,11 @@ TEST_CASE("the crew reaches every room, seat and machine on foot") {
     for (Transform* root : Scenes::Active().Roots()) collect(collect, *root);
     REQUIRE(places.size() > 20);
 
-    TunnelTerrain::Instance()->gameObject.SetActive(false); // somebody has dug it free
+    TunnelTerrain::Instance()->gameObject.SetActive(false); // as if somebody had dug it free
     TakeDoorsOut();
     for (const NavigationArea* area : GameObject::FindAll<NavigationArea>()) {
         if (area->gameObject.name != "OpenLeaf") continue;
-        constexpr float Leaf = 0.4f; // of the area, each way from its middle
+        constexpr float Leaf = 0.4f; // of the area, in each direction from its middle
         const Transform& leaf = area->transform;
         Collider* found[1];
         if (Physics::OverlapBox(leaf.ToWorldPoint(area->center), Leaf * area->size, leaf.Rotation(), found,
@@ -150,7 +150,7 @@ TEST_CASE("the crew reaches every room, seat and machine on foot") {
                   {"the tunnel's end", {-33.7f, 0, 29}}, {"the shop", {-14.3f, 0, -24}},
                   {"the arcade", {25, 0, -12}}};
     for (auto& [name, place] : others) CHECK_MESSAGE(walk.Reaches(place, 0.6f), name);
-    CHECK(!walk.Reaches({0, 0, 40}, 3)); // outside, while the gate is whole
+    CHECK(!walk.Reaches({0, 0, 40}, 3)); // outside, while the gate is intact
 
     std::vector<AmbianceZone*> areas = GameObject::FindAll<AmbianceZone>();
     for (Vector3 place : walk.Places()) {
@@ -180,8 +180,8 @@ TEST_CASE("a robot finds its way from the garage to the break room") {
     CHECK(Distance(robot.transform.Position(), breakRoom) < 0.5f);
 }
 
-// Also in narrow corners, and round those that it would like to cut.
-TEST_CASE("robots find home from everywhere round the egg") {
+// Even from narrow corners, and around corners that they would like to cut
+TEST_CASE("robots find their way home from everywhere around the egg") {
     Studio studio;
     Scenes::Load("Facility");
     TakeDoorsOut();
@@ -208,7 +208,7 @@ TEST_CASE("robots find home from everywhere round the egg") {
     CHECK(lost == "");
 }
 
-// SDL records in a thread with so small a stack, which must also hold all that is thread_local.
+// SDL records in a thread with a stack this small, which must also hold all thread_local data.
 TEST_CASE("a thread for the microphone can start in this program") {
     pthread_attr_t small;
     pthread_attr_init(&small);

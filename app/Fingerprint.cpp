@@ -11,7 +11,7 @@
 
 namespace fs = std::filesystem;
 
-// Editors and people leave other files there, which change nothing.
+// Editors and people leave other files there, which make no difference.
 static bool IsRead(const fs::path& path) {
     static const std::set<fs::path> kinds{".json", ".csv", ".png", ".bytes", ".ogg", ".wav"};
     bool isHidden = ("/" + path.generic_string()).find("/.") != std::string::npos;
@@ -31,7 +31,7 @@ std::string Fingerprint(std::string_view sourceSum, const std::string& contentFo
         Digest sum = Sha256(ReadFile(contentFolder + "/" + path));
         sums.append(path).append(sum.begin(), sum.end());
     }
-    constexpr std::string_view letters = "abcdefghijkmnpqrstuvwxyz23456789"; // none looks like another
+    constexpr std::string_view letters = "abcdefghijkmnpqrstuvwxyz23456789"; // without easily confused ones
     Digest all = Sha256(AsBytes(sums));
     std::string fingerprint;
     for (uint8_t byte : std::span(all).first(6)) fingerprint += letters[byte % letters.size()];

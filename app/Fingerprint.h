@@ -1,5 +1,5 @@
-// Six letters that tell one state of the game from the next: its code and its content. What peers send each other
-// follows from both, so the version that they compare ends in it.
+// Six letters that distinguish one state of the game from the next: its code and its content. What peers send each
+// other depends on both, so the version that they compare ends with these letters.
 #pragma once
 
 #include <string>
@@ -7,5 +7,5 @@
 
 const char* SourceSum(); // of the code, from cmake/source-sum
 
-// The content is read here, since it may change without a build.
+// Reads the content here, as it can change without a build.
 std::string Fingerprint(std::string_view sourceSum, const std::string& contentFolder);

@@ -46,7 +46,7 @@ double WallSeconds() {
     return duration<double>(steady_clock::now().time_since_epoch()).count();
 }
 
-// Ctrl+C, or the end of its terminal, ends the game as a player would; a second time, it ends the program at once.
+// Ctrl+C, or closing the terminal, quits the game as a player would; the second time, it ends the program at once.
 volatile std::sig_atomic_t s_interrupted = 0;
 
 void HearInterrupts() {
@@ -56,11 +56,11 @@ void HearInterrupts() {
     for (int signal : {SIGINT, SIGTERM}) sigaction(signal, &action, nullptr);
     struct sigaction before {};
     sigaction(SIGHUP, nullptr, &before);
-    if (before.sa_handler != SIG_IGN) sigaction(SIGHUP, &action, nullptr); // nohup lets it go on
+    if (before.sa_handler != SIG_IGN) sigaction(SIGHUP, &action, nullptr); // under nohup, it keeps running
 }
 
-// Runs the game in real time. A window's frames last as long as the ones before them took. Without a window each is one
-// physics step, or ten while a host waits for players, and the program ends with its session.
+// Runs the game in real time. With a window, each frame covers the time since the last one. Without a window, each is
+// one physics step, or ten while a host waits for players, and the program ends with its session.
 void Play(Peer& peer, bool headless, double seconds) {
     constexpr double step = 0.02, longStep = 10 * step;
     double start = WallSeconds(), played = 0;
@@ -83,7 +83,7 @@ void Play(Peer& peer, bool headless, double seconds) {
                    played, WallSeconds() - start, double(ResidentBytes()) / 1e6);
 }
 
-// Where saves, settings and preferences stay: $XDG_DATA_HOME/eggshift, by default in the user's home.
+// The folder for saves, settings and preferences: $XDG_DATA_HOME/eggshift, by default in the user's home
 std::string DataFolder() {
     const char* data = std::getenv("XDG_DATA_HOME");
     const char* home = std::getenv("HOME");
@@ -91,29 +91,29 @@ std::string DataFolder() {
     return std::string(home ? home : ".") + "/.local/share/eggshift";
 }
 
-// The first picture of a world may take half a minute where the processor draws, and nobody likes a black window.
+// Without a graphics card, a world's first picture can take half a minute, and nobody likes a black window.
 void ShowLoading(Peer& peer) {
     LoadingScreen::Current().Show("Loading_World");
     peer.Frame(0.02);
     LoadingScreen::Current().Hide();
 }
 
-// Begins the session that the options ask for, or shows the menu.
+// Starts the session that the options ask for, or shows the menu.
 void StartSession(const Options& options, Transport& udp) {
-    LocalPlayerIdentity::GetId(); // a second window, opened later, finds the same
+    LocalPlayerIdentity::GetId(); // so that a second window, opened later, uses the same one
     GameObject& object = Instantiate(*Assets::LoadTemplate("Prefabs/PF_NetworkManager"));
     MyNetworkManager& manager = *object.Get<MyNetworkManager>();
     manager.kcpTransport = &udp;
     if (!options.headless) manager.offlineScene = "MainMenu";
     if (!options.join.empty() && options.join != "lan")
-        LANDiscovery::Remember(options.join); // who loses the line finds it in the menu
+        LANDiscovery::Remember(options.join); // players who lose the connection find it in the menu
     const SettingsManager* settings = SettingsManager::Instance();
     if (!options.headless && settings && settings->LostSome())
         LoadingScreen::Current().ShowError("Error_SettingsLost");
-    // Hosts know players by a key in there. The program tries once more to write it when it ends.
+    // Hosts identify players by a key in the preferences. The program tries to write them once more when it ends.
     bool isForgotten = !options.headless && Peer::Current().GetPreferences().IsBehind();
     if (isForgotten) LoadingScreen::Current().ShowError("Error_DiskFull");
-    // An invitation goes before what a player always starts with. SteamLobby follows it.
+    // An invitation takes precedence over the options a player always starts with. SteamLobby follows it.
     bool isInvited = !options.switches.empty();
     if (isInvited && !SteamManager::Initialized()) LoadingScreen::Current().ShowError("Error_SteamOffline");
     if (options.isBack) LoadingScreen::Current().ShowError("Error_BroughtDown");
@@ -121,9 +121,9 @@ void StartSession(const Options& options, Transport& udp) {
         return manager.LoadOfflineScene();
     if (isInvited || options.isBack) return;
     LoadingScreen::Current().Show(options.join.empty() ? "Loading_World" : "Loading_Connecting");
-    if (options.headless) manager.hostPlays = false; // nobody sits in front of it
+    if (options.headless) manager.hostPlays = false; // nobody is sitting in front of it
     if (options.join == "lan") {
-        fmt::print("Looking for a game in the local network; one starts with: ./play --host\n");
+        fmt::print("Looking for a game on the local network; to host one: ./play --host\n");
         return object.Get<LANDiscovery>()->JoinFirst();
     }
     if (!options.join.empty()) return manager.Join(options.join);
@@ -136,15 +136,15 @@ void StartSession(const Options& options, Transport& udp) {
     if (!options.host) return manager.StartOfflineHost();
     if (PlayersPlatform* steam = SteamManager::Platform()) {
         steam->lobbyCreated.AddStatic(&manager, [](PlatformResult, uint64_t lobby) {
-            fmt::print("Friends join with: +connect_lobby {}\n", lobby);
+            fmt::print("Friends can join with: +connect_lobby {}\n", lobby);
         });
         return manager.Host();
     }
     object.Get<LANDiscovery>()->HostLAN();
-    fmt::print("Others in the local network join with: ./play --join lan\n");
+    fmt::print("Others on the local network can join with: ./play --join lan\n");
 }
 
-// Programs on this machine that share a folder can play together as if the players' platform ran.
+// Lets programs on this machine that share a folder play together as if the players' platform were running.
 void InstallPlatform(const Options& options) {
     if (options.platform.empty()) return;
     auto platform = std::make_unique<SharedPlatform>(options.platform);
@@ -154,7 +154,7 @@ void InstallPlatform(const Options& options) {
     PlayersPlatform::Install(std::move(platform));
 }
 
-// What is only loaded later must not turn out broken in the middle of a game.
+// Content that is only loaded later mustn't turn out to be broken in the middle of a game.
 void CheckContent() {
     std::vector<std::string> all = Assets::List("");
     if (all.empty()) throw std::runtime_error("The folder 'content' isn't here. Start the game with ./play");
@@ -163,7 +163,7 @@ void CheckContent() {
 
 int WritePicture(Peer& peer, const std::string& file, const std::string& view) {
     WorldSeed::Set(0, true); // the same egg in every picture
-    Graphics::Open();        // for what draws itself beforehand, such as texts
+    Graphics::Open();        // for everything that is rendered beforehand, such as texts
     Scenes::Load("Facility");
     auto isMade = [](const GeneratedPart* part) { return part->IsInitialized(); };
     do {
@@ -197,7 +197,7 @@ int Run(const Options& options) {
                .realTime = true});
     Peer::Scope scope(peer);
     HearInterrupts();
-    std::setvbuf(stdout, nullptr, _IOLBF, 0); // what is told stands in order with warnings, in files too
+    std::setvbuf(stdout, nullptr, _IOLBF, 0); // keeps output and warnings in order, even in files
     try {
         CheckContent();
         SetApplicationVersion(ApplicationVersion() + "-" +
@@ -211,7 +211,7 @@ int Run(const Options& options) {
     } catch (const std::exception& problem) {
         return Fail(problem.what());
     }
-    Play(peer, !hasWindow, options.seconds); // what is thrown from here on is a crash
+    Play(peer, !hasWindow, options.seconds); // anything thrown from here on is a crash
 
     if (!Scenes::LoadFailure().empty()) return Fail(Scenes::LoadFailure());
     std::string error = LoadingScreen::Current().Error();

@@ -9,16 +9,16 @@ const char* Options::Usage() {
     return R"(Eggshift: a crew works shifts around a giant egg.
 
   ./play                            open the game's menu, in a window
-  ./play --host                     host a game that others in the local network can join
+  ./play --host                     host a game that others on the local network can join
   ./play --join ADDRESS             join the game at this address; "lan" takes the first one found
-  ./play --headless                 the same without a window or sound; by itself a host alone, without a player
+  ./play --headless                 the same without a window or sound; on its own, it hosts without playing
   ./play --seconds N                end after N seconds
   ./play --picture FILE.png         write a picture of the facility and end
          --view NAME                from this viewpoint: hall, egg, break-room, ...
-  ./play --platform FOLDER          for developers: players whose games share this folder find each other
-         --user NAME                as friends do, by invitation and in public games; a name keeps what it earns
-         --circle NAME              only players of the same circle are friends
-         +connect_lobby ID          join the game that the lobby with this id belongs to; --host tells it
+  ./play --platform FOLDER          for developers: games that share this folder find each other like friends' games
+         --user NAME                play under this name, which keeps its achievements
+         --circle NAME              only players in the same circle are friends
+         +connect_lobby ID          join the game that the lobby with this id belongs to; --host prints it
   ./play --help                     show this
 )";
 }
@@ -31,7 +31,7 @@ std::optional<Options> ParseOptions(const std::vector<std::string>& arguments, s
             bool given =
                 i + 1 < arguments.size() && !arguments[i + 1].empty() && !arguments[i + 1].starts_with("--");
             if (given) return arguments[++i];
-            error = name + " needs a value behind it";
+            error = name + " needs a value";
             return "";
         };
         if (name == "--help" || name == "-h") {
@@ -58,7 +58,7 @@ std::optional<Options> ParseOptions(const std::vector<std::string>& arguments, s
             options.user = value();
         } else if (name == "--circle") {
             options.circle = value();
-        } else if (name == "+connect_lobby") { // so the players' platform starts the game of who is invited
+        } else if (name == "+connect_lobby") { // the players' platform uses this to start an invited player's game
             options.switches = {name, value()};
         } else if (name == ComeBack) {
             options.isBack = true;
@@ -68,7 +68,7 @@ std::optional<Options> ParseOptions(const std::vector<std::string>& arguments, s
         if (!error.empty()) return std::nullopt;
     }
     if (options.host && !options.join.empty()) {
-        error = "--host and --join exclude each other: a host is in its game already";
+        error = "--host and --join can't be combined: a host is already in its game";
         return std::nullopt;
     }
     return options;

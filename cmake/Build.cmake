@@ -11,7 +11,7 @@ set(CMAKE_C_FLAGS_RELWITHDEBINFO "-O2 -g1")
 # Peers must compute the same bits: no fused multiply-add, no reordering of floating-point code.
 set(flags -pthread -march=x86-64-v2 -ffp-contract=off -fno-math-errno -Wall -Wextra -Wno-missing-field-initializers)
 
-# Failing tests, stack traces and debuggers name files from this folder on, whichever checkout an object came from.
+# Failing tests, stack traces and debuggers show paths relative to this folder, whichever checkout built an object.
 file(RELATIVE_PATH from_build ${CMAKE_BINARY_DIR} ${CMAKE_SOURCE_DIR})
 list(APPEND flags -ffile-prefix-map=${CMAKE_SOURCE_DIR}/= -ffile-prefix-map=${from_build}= -fdebug-compilation-dir=.)
 
@@ -23,9 +23,9 @@ endif()
 add_compile_options(${flags})
 add_link_options(-fuse-ld=mold)
 
-# ccache finds results of other checkouts too: paths are taken relative to this one, and precompiled headers count by
-# what they were made of (cmake/precompile), not by their bytes, which hold absolute paths. What a file depends on is
-# taken from its compilation, without preprocessing it first.
+# Lets ccache reuse results from other checkouts: paths are relative to this one, and precompiled headers are compared
+# by what they were made from (cmake/precompile), not by their bytes, which contain absolute paths. A file's
+# dependencies come from its compilation, without preprocessing it first.
 set(cache CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_PCH_EXTSUM=1 CCACHE_DEPEND=1
     CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime)
 find_program(CCACHE ccache)
@@ -33,8 +33,8 @@ if(CCACHE)
   set(CMAKE_CXX_COMPILER_LAUNCHER env ${cache} ${CCACHE})
 endif()
 
-# Precompiled headers: what nearly every file includes. The game's has the engine's core too, so that changing that
-# builds the whole game anew, as it would anyhow.
+# Precompiled headers, with what nearly every file includes. The game's contains the engine's core too, so changing that
+# rebuilds the whole game, as it would anyway.
 string(TOUPPER "${CMAKE_BUILD_TYPE}" build_type)
 separate_arguments(build_type_flags UNIX_COMMAND "${CMAKE_CXX_FLAGS} ${CMAKE_CXX_FLAGS_${build_type}}")
 foreach(part engine game)
@@ -61,13 +61,13 @@ endfunction()
 
 # module(NAME [USES modules...] [LIBS libraries...])
 # Makes the library NAME from this folder and its subfolders. X_test.cpp goes into the program
-# NAME_tests, X_bench.cpp into the program bench. Modules are linked whole: classes that only
-# content names must survive the linker.
+# NAME_tests, X_bench.cpp into the program bench. Modules are linked whole, as classes that only
+# content refers to must survive the linker.
 function(module name)
   module_from(${CMAKE_CURRENT_SOURCE_DIR} ${name} ${ARGN})
 endfunction()
 
-# The same with another folder.
+# The same for another folder
 function(module_from folder name)
   cmake_parse_arguments(arg "" "" "USES;LIBS" ${ARGN})
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${folder}/*.cpp)
@@ -98,7 +98,7 @@ function(module_from folder name)
   endif()
 endfunction()
 
-# Cases of one test suite run beside the rest of their program: so long ones hold nobody up.
+# Each test suite runs in parallel with the rest of its program, so that long ones don't hold anything up.
 function(add_tests_of name)
   set(suites)
   foreach(file ${ARGN})
@@ -113,7 +113,7 @@ function(add_tests_of name)
   endforeach()
   list(REMOVE_DUPLICATES suites)
   string(REPLACE ";" "," others "${suites}")
-  set(limit 600) # seconds, for what hangs; whole stories last
+  set(limit 600) # seconds, in case a test hangs; whole stories take longer
   if(EGGSHIFT_SANITIZE)
     set(limit 3000)
   endif()
@@ -126,7 +126,7 @@ function(add_tests_of name)
       set(suite_limit 7200)
     endif()
     set_tests_properties(${name}-${suite} PROPERTIES COST 100 TIMEOUT ${suite_limit} # first
-      SKIP_REGULAR_EXPRESSION "test cases: +0 ") # a suite that waits to be asked for, as whole stories do
+      SKIP_REGULAR_EXPRESSION "test cases: +0 ") # a suite that only runs on request, such as whole stories
   endforeach()
 endfunction()
 

@@ -1,4 +1,4 @@
-// How all programs here begin: they tell how they are used, and what is wrong where the game's content isn't found.
+// How all these programs begin: they explain their usage, and report it if the game's content can't be found.
 #pragma once
 
 #include <algorithm>
@@ -11,7 +11,7 @@
 #include <string_view>
 #include <variant>
 
-// Ends the program unless it can work. `least` is how many arguments it needs.
+// Ends the program if it can't work. `least` is the minimum number of arguments.
 inline void Begin(int count, char** values, const char* usage, int least = 0) {
     bool asks = std::any_of(values + 1, values + count,
                             [](std::string_view each) { return each == "--help" || each == "-h"; });
@@ -29,7 +29,7 @@ struct Option {
     std::variant<int*, float*, double*, std::string*> value;
 };
 
-// Reads pairs of an option and its value, from the argument `first` on. Ends the program at anything else.
+// Reads pairs of an option and its value, starting at the argument `first`. Ends the program at anything else.
 inline void ReadOptions(int count, char** values, int first, std::initializer_list<Option> options) {
     auto refuse = [](const std::string& reason) {
         fmt::print(stderr, "{}; --help shows the options\n", reason);

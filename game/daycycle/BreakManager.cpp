@@ -46,7 +46,7 @@ void RestoreDay() {
 SavePart s_startOfDay(SaveMember::startOfDay, &RestoreDay);
 }
 
-// What others ask
+// Questions from other code
 
 BreakManager* BreakManager::Instance() { return s_instance->Get(); }
 DayClock* BreakManager::Clock() { return Instance() ? Instance()->_dayClock.Get() : nullptr; }
@@ -70,7 +70,7 @@ Event<>& BreakManager::ServerOnNightfall() { return *s_nightfall; }
 Event<>& BreakManager::ServerOnEndGame() { return *s_endGame; }
 Event<BreakManager::DayDoor, bool>& BreakManager::ServerOnDoor() { return *s_door; }
 
-// Life
+// Life cycle
 
 void BreakManager::Awake() {
     Super::Awake();
@@ -89,7 +89,7 @@ void BreakManager::OnServerStart() {
     StartRoutine(CloseLobby());
 }
 
-// When the doors listen.
+// Waits until the doors are listening.
 Routine BreakManager::CloseLobby() {
     co_await NextFrame{};
     if (_breakSystemEnabled && !DailyTaskManager::TrackUnlocksBreakSomewhere())
@@ -109,7 +109,8 @@ void BreakManager::Update() {
     if (_state == State::Sleep) CheckSleepers();
 }
 
-// A host without a player would go on alone when all have left, night after night, until the egg has healed.
+// Without this, a host without a player would carry on alone once all have left, night after night, until the egg has
+// healed.
 void BreakManager::WaitForCrew() {
     bool isHere = !GameManager::GetAllPlayerControllers().empty();
     _hadCrew |= isHere; // simulated crews have no players
@@ -150,7 +151,7 @@ void BreakManager::ServerReportLobbyDoor(bool isOpen) {
     if (isOpen && day->_state == State::WaitingForStart) day->StartWork();
 }
 
-// Of a new day, or after the break.
+// On a new day, or after the break
 void BreakManager::StartWork() {
     bool isNewDay = _state == State::WaitingForStart || _state == State::Sleep;
     if (isNewDay) RefreshDaySchedule();
@@ -193,7 +194,7 @@ void BreakManager::ServerBeginEndGame() {
     ServerOnEndGame().Raise();
 }
 
-// What the old day was about to do must not happen in the loaded one.
+// Whatever the old day was about to do must not happen in the loaded one.
 void BreakManager::ResetToStartOfDay() {
     SERVER_ONLY();
     for (RoutineHandle* routine : {&_dayStart, &_overstay, &_gas, &_night}) routine->Stop();

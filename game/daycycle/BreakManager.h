@@ -1,13 +1,13 @@
-// Leads through the phases of a day: the crew opens the lobby's door and works, may take a break at noon, and
-// goes to bed when the bell rings, or the gas finds it. What all peers know of it stands in Day.
+// Leads the crew through the phases of a day: they open the lobby's door and work, can take a break at noon, and go to
+// bed when the bell rings, or the gas finds them. What all peers know about it is in Day.
 //
 //     if (BreakManager::IsSleepPhase()) return; // nobody strikes the yolk at night
 //
 //     BreakManager.cpp        the day, from the lobby's door to the bell
-//     BreakManager_Break.cpp  the midday break, and who stays too long
-//     BreakManager_Night.cpp  beds and gas; the night's steps stand in NightOrder.h
+//     BreakManager_Break.cpp  the midday break, and players who stay too long
+//     BreakManager_Night.cpp  beds and gas; the night's steps are in NightOrder.h
 //
-// Doors, alarms and lamps stand above this folder: they listen.
+// Doors, alarms and lamps are in folders above this one, so they listen to events.
 #pragma once
 
 #include "engine/objects/Routine.h"
@@ -24,46 +24,46 @@ class BreakManager : public Day {
 
 public:
     static BreakManager* Instance();
-    static DayClock* Clock(); // none in scenes without a day
+    static DayClock* Clock(); // null in scenes without a day
 
-    // On any peer.
-    static bool GasTriggered(); // stays true after the night: ask for the phase too
+    // On any peer
+    static bool GasTriggered(); // stays true after the night, so check the phase too
     static float SecondsUntilGas();
     static bool IsInQuarters(Vector3 position);
-    static bool OverstaysBreak(Vector3 position); // whoever is there now will be fined, or is
-    static Event<bool>& ClientOnSleepAlarm();     // shall sound, or end
+    static bool OverstaysBreak(Vector3 position); // players there now are fined, or about to be
+    static Event<bool>& ClientOnSleepAlarm();     // starts or stops
 
-    // On the host.
+    // On the host
     static bool AllPlayersAsleep();
     static bool BreakUnlocked();
     static Event<>& ServerOnDayStart();   // each new day's work begins
     static Event<>& ServerOnFirstShift(); // of a new world
-    static Event<>& ServerOnBedtime();    // the bell rings: what runs in the facility comes to its end
-    static Event<>& ServerOnNightfall();  // once a night, when all sleep
+    static Event<>& ServerOnBedtime();    // the bell rings: whatever is running in the facility ends
+    static Event<>& ServerOnNightfall();  // once a night, when everyone is asleep
     void ServerForceSleep(float secondsUntilGas, bool chargeSleepAidFee);
-    bool ServerChargesSleepAid() const; // those who don't find a bed tonight
-    void ServerBeginEndGame();          // the clock stands still from now on, and nobody goes to bed
+    bool ServerChargesSleepAid() const; // players who don't find a bed tonight
+    void ServerBeginEndGame();          // the clock stops for good, and nobody goes to bed
     static Event<>& ServerOnEndGame();
-    void ResetToStartOfDay(); // after each load of a world
+    void ResetToStartOfDay(); // after each time a world is loaded
     Routine Morning();        // the night's last step
 
-    // The gas of the last scene, which nobody wakes from.
+    // The gas of the last scene, from which nobody wakes
     void ServerStartEndingGas(float fadeSeconds);
     void ServerEndingPassOut();
     void EndGasVisual(); // on this peer
     float GasFadeInDuration() const { return _gasFadeInDuration; }
     float GasPreRagdollDelay() const { return _gasPreRagdollDelay; }
 
-    // The doors of the day do as they are told, or refuse. The lobby's tells how it stands: its opening begins
+    // The day's doors follow these events, or refuse. The lobby's door reports whether it is open: its opening starts
     // the day.
     enum class DayDoor { Lobby, BreakRoom };
-    static Event<DayDoor, bool>& ServerOnDoor(); // shall open, or close
+    static Event<DayDoor, bool>& ServerOnDoor(); // true to open, false to close
     static void ServerReportLobbyDoor(bool isOpen);
 
 protected:
     void Awake() override;
     void OnServerStart() override;
-    void OnServerReload() override { ResetToStartOfDay(); } // a night must not go on meanwhile
+    void OnServerReload() override { ResetToStartOfDay(); } // a night must not continue during it
     void Update() override;
 
 private:
@@ -103,7 +103,7 @@ private:
     void RpcEndGasVisual() { EndGasVisual(); }
     void RpcShowGameSaved();
 
-    // Set in the scene.
+    // Set in the scene
     Ref<DayClock> _dayClock;
     Ref<Collider> _quartersAreaCollider, _roomCollider; // the latter: the break room
     bool _breakSystemEnabled = false;
@@ -125,12 +125,12 @@ private:
     Sync<double> _gasTriggerNetworkTime{this}; // in GameTime
     Sync<bool> _gasTriggered{this};
 
-    // On the host.
+    // On the host
     bool _lobbyOpen = false;
     std::vector<Ref<PlayerController>> _playersInside; // the break room
-    bool _hasStragglers = false;                       // its door is open at work, for them
+    bool _hasStragglers = false;                       // its door is open during work, for them
     float _occupancyCheckTimer = 0;
-    bool _hadCrew = false, _waitsForCrew = false; // who left; the clock stands still meanwhile
+    bool _hadCrew = false, _waitsForCrew = false; // all have left; the clock stands still until somebody comes
     bool _forcedSleep = false, _forcedSleepChargesFee = false;
     bool _sleepImminentSaid = false, _sleepAlarmOn = false;
     RoutineHandle _dayStart, _overstay, _gas, _night;

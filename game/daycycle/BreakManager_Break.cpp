@@ -41,14 +41,14 @@ bool BreakManager::OverstaysBreak(Vector3 position) {
     return Phase() == State::WaitingForExit && room && room->GetBounds().Contains(position);
 }
 
-// Who slept in the break room, or slipped in under the door, is not locked in until noon.
+// Players who slept in the break room, or slipped in under the door, aren't locked in until noon.
 void BreakManager::LetStragglersOut() {
     bool hasStragglers = !_playersInside.empty();
     if (!_breakSystemEnabled || std::exchange(_hasStragglers, hasStragglers) == hasStragglers) return;
     hasStragglers ? ServerOnDoor().Raise(DayDoor::BreakRoom, true) : CloseBreakRoom();
 }
 
-// No noon comes once the end has begun, and the chicken may have run in there.
+// Once the end has begun, there is no more noon, and the chicken may have run in there.
 void BreakManager::CloseBreakRoom() {
     if (_breakSystemEnabled && !_hasEndBegun) ServerOnDoor().Raise(DayDoor::BreakRoom, false);
 }

@@ -20,7 +20,7 @@
 #include "game/services/Achievements.h"
 #include "game/services/Leaderboards.h"
 
-// Steps that are the day's own
+// Steps that belong to the day
 
 namespace {
 constexpr double EyelidCloseSeconds = 0.2;
@@ -30,7 +30,7 @@ Routine SleepInGas() {
     co_await Seconds{EyelidCloseSeconds};
 }
 
-// Listeners end what the day began; the rest of the night sees the world a frame later.
+// Listeners end what the day began; the night's later steps see the result one frame later.
 Routine CloseDay() {
     BreakManager::ServerOnDoor().Raise(BreakManager::DayDoor::Lobby, false);
     if (DayClock* clock = BreakManager::Clock()) {
@@ -45,7 +45,7 @@ Routine CloseDay() {
 // The file is written while the crew reads its results.
 Routine SaveDay() {
     Ref<SaveManager> save = SaveManager::Instance();
-    co_await Until{[save] { return !save || !save->IsSaving(); }}; // the first day's own
+    co_await Until{[save] { return !save || !save->IsSaving(); }}; // the save of the first day
     if (Day::HasEndBegun())
         LogError("[BreakManager] night ran after ending began, checkpoint skipped");
     else if (save)
@@ -60,7 +60,7 @@ NightHook s_save(NightStep::Save, "BreakManager", &SaveDay);
 NightHook s_wake(NightStep::WakeUp, "BreakManager", [] { return BreakManager::Instance()->Morning(); });
 }
 
-// To bed
+// Going to bed
 
 bool BreakManager::AllPlayersAsleep() {
     std::vector<PlayerController*> crew = GameManager::GetAllPlayerControllers();
@@ -85,7 +85,7 @@ void BreakManager::StartSleep(float gasDelay) {
     _gas = StartRoutine(WaitForGas());
 }
 
-// All fall asleep where they are, those in bed excepted.
+// Everyone falls asleep where they are, except for those in bed.
 void BreakManager::ChillNight() {
     _forcedSleep = true;
     _forcedSleepChargesFee = false;
@@ -141,15 +141,15 @@ void BreakManager::TriggerGas() {
     _gasTriggered = true;
     if (ShiftSummaryManager* statistics = ShiftSummaryManager::Instance()) statistics->ServerBuildSummary();
     _night = StartRoutine(Night());
-    _gas.Stop(); // which may be what runs here
+    _gas.Stop(); // this may itself be running inside it
 }
 
 Routine BreakManager::Night() {
     bool anyoneAwake = !AllPlayersAsleep();
     if (_sleepImminentSaid)
-        Announce(_sweetDreamsAnnouncementId); // instead of what was being said
+        Announce(_sweetDreamsAnnouncementId); // replaces what was being said
     else if (PADirector* announcer = PADirector::Instance())
-        announcer->ServerStopSpeaking(); // nobody who sleeps is told to go to bed
+        announcer->ServerStopSpeaking(); // sleepers aren't told to go to bed
     if (anyoneAwake && !_chillMode) {
         Send<&BreakManager::RpcStartGasVisual>();
         co_await Seconds{_gasPreRagdollDelay};
@@ -170,7 +170,7 @@ void BreakManager::EndBedtime() {
     _sleepImminentSaid = false;
 }
 
-// Gives the time that the slowest needs to stand up.
+// Returns the time that the slowest player needs to stand up.
 float BreakManager::WakeCrew() {
     Send<&BreakManager::RpcEndGasVisual>();
     float recovery = 0;
@@ -193,12 +193,12 @@ Routine BreakManager::TellOfSave() {
 
 void BreakManager::RpcShowGameSaved() {
     SaveNoticeUI::Show();
-    if (IsServer()) Tips::Show("Tip_GameSaves"); // it is the host's world
+    if (IsServer()) Tips::Show("Tip_GameSaves"); // the world is the host's
 }
 
-// Who woke up elsewhere need not wait for the lobby's door.
+// Players who woke up elsewhere don't have to wait for the lobby's door.
 void BreakManager::StartNextDay() {
-    if (_dayClock && !_hasEndBegun) { // developers may have set it at night
+    if (_dayClock && !_hasEndBegun) { // developers may have set the clock during the night
         _dayClock->Pause();
         _dayClock->ResetToWake();
     }
@@ -208,7 +208,7 @@ void BreakManager::StartNextDay() {
     });
     if (allInQuarters) {
         StartWaitingForStart();
-        if (_lobbyOpen) StartWork(); // someone stands in the doorway
+        if (_lobbyOpen) StartWork(); // somebody is standing in the doorway
     } else {
         ServerOnDoor().Raise(DayDoor::Lobby, true);
         if (_state == State::Sleep) StartWork();

@@ -21,7 +21,7 @@
 using State = BreakManager::State;
 
 namespace {
-// The game's content, but the first order brings breaks.
+// The game's content, except that the first order unlocks breaks
 struct ContentWithBreaks : TemporaryFolder {
     ContentWithBreaks() : TemporaryFolder("breaks") {
         std::filesystem::copy("content", path, std::filesystem::copy_options::recursive);
@@ -33,7 +33,7 @@ struct ContentWithBreaks : TemporaryFolder {
 };
 }
 
-TEST_CASE("who stays in the break room after the break pays, and all go on when it is empty") {
+TEST_CASE("players who stay in the break room after the break pay, and work goes on when it is empty") {
     ContentWithBreaks content;
     PlayerCrew crew(2, content.path);
     PlayingMember &host = crew.Host(), &guest = crew[1];
@@ -43,7 +43,7 @@ TEST_CASE("who stays in the break room after the break pays, and all go on when 
     crew.Run(1);
     setTime(12);
     crew.Run(0.5);
-    CHECK(phase() == State::Work); // no order has brought breaks yet
+    CHECK(phase() == State::Work); // no order has unlocked breaks yet
 
     host.Do([] {
         BreakManager::Clock()->SetTime(11, 0);
@@ -51,7 +51,7 @@ TEST_CASE("who stays in the break room after the break pays, and all go on when 
     });
     auto isLedThere = [&] { return guest.Do([] { return HudWaypoints::IsShowing("break-room"); }); };
     crew.Run(4);
-    CHECK_FALSE(isLedThere()); // to a shut door
+    CHECK_FALSE(isLedThere()); // to a closed door
     setTime(12);
     crew.Run(0.5);
     CHECK(phase() == State::Break);
@@ -76,7 +76,7 @@ TEST_CASE("who stays in the break room after the break pays, and all go on when 
     CHECK(guest.Player()->balanceCents == 1000);
 }
 
-TEST_CASE("who wakes up in the break room can leave it") {
+TEST_CASE("players who wake up in the break room can leave it") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     auto isOpen = [&] {
@@ -103,7 +103,7 @@ TEST_CASE("who wakes up in the break room can leave it") {
     crew.Run(2);
     CHECK_FALSE(isOpen());
 
-    // No noon comes after the yolk is broken, and the chicken may be inside.
+    // There is no noon after the yolk has been broken, and the chicken may be inside.
     host.Stand({25, 0, -6}, {25, 1, 0});
     crew.Run(2);
     host.Do([] { BreakManager::Instance()->ServerBeginEndGame(); });

@@ -62,7 +62,7 @@ int DailyTaskManager::OrdersUntil(const std::string& terminalId) {
                     Instance()->_track->IndexOfStepUnlockingGarage(terminalId) + 1 - Instance()->_stepIndex);
 }
 
-// The present order
+// The current order
 
 bool DailyTaskManager::AsksFor(WorkOrderVerb verb) {
     const WorkOrderStep* step = Instance() ? Instance()->CurrentStep() : nullptr;
@@ -73,7 +73,7 @@ int DailyTaskManager::TargetFor(const WorkOrderStep& step) const {
     return step.TargetFor(GameManager::PlayerCount(), crewScaleSlope);
 }
 
-// The size of the crew when the order began decides.
+// Based on the crew's size when the order began
 int DailyTaskManager::ActiveTarget() {
     const WorkOrderStep* step = CurrentStep();
     if (_stepTarget < 1 && step) {
@@ -123,7 +123,7 @@ void DailyTaskManager::ServerReportResources(WorkOrderVerb verb, std::span<const
     for (ResourceType resource : resources)
         if (Report{verb, amount, resource}.CountsFor(*step)) return Take({verb, amount, resource});
     for (ResourceType resource : resources) {
-        Take({verb, amount, resource}); // may be for a later order
+        Take({verb, amount, resource}); // this can be for a later order
         if (Instance()->CurrentStep() != step) return;
     }
 }
@@ -154,7 +154,7 @@ void DailyTaskManager::AdvanceTo(int64_t progress) {
     if (_progress >= target) CompleteStep();
 }
 
-// Nobody is paid for the orders that are passed over.
+// Skipped orders aren't paid for.
 void DailyTaskManager::TrySkipAhead(const Report& report) {
     auto isDone = [&](const WorkOrderStep& step) {
         return step.skipAheadIfDoneEarly && TargetFor(step) <= report.amount && report.CountsFor(step);

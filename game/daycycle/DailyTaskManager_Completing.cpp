@@ -43,7 +43,7 @@ void DailyTaskManager::CompleteStep() {
     if (!next) LogInfo("[WorkOrder] Track finished");
 }
 
-// In whole cents: the first ones get those that can't be shared.
+// In whole cents; the first players get the ones that are left over.
 void DailyTaskManager::PayReward(int cents) {
     std::vector<PlayerController*> crew = GameManager::GetKnownPlayers();
     if (cents < 1) return;
@@ -54,7 +54,7 @@ void DailyTaskManager::PayReward(int cents) {
                                "Reason_WorkOrder_Reward");
 }
 
-// Empty when there is nothing new to tell.
+// Empty if there is nothing new to announce
 std::string DailyTaskManager::UnlockKeyOf(const WorkOrderStep& step) const {
     if (!step.HasUnlocks()) return "";
     if (step.unlockNameKey.empty())
@@ -124,15 +124,15 @@ void DailyTaskManager::RpcHardshipUnlock(int index) {
     if (const WorkOrderStep* step = StepAt(index)) OnHardshipUnlock.Raise(*step);
 }
 
-// What stands already, and orders that can't be finished any more
+// What is already there, and orders that can no longer be finished
 
 void DailyTaskManager::QueueStockTaking() {
     _stockTaking.Stop();
     _stockTaking = StartRoutine(TakeStock());
 }
 
-// Again and again: an order may begin in the break, and what it asks for may burst or be built at any time. What is
-// there already shows at once. If that is enough, the order stays until it could be read.
+// Repeatedly, as an order can begin during the break, and what it asks for can burst or be built at any time. What is
+// already there shows at once. If that is enough, the order stays long enough to be read.
 Routine DailyTaskManager::TakeStock() {
     constexpr double Interval = 5;
     while (const WorkOrderStep* step = CurrentStep()) {

@@ -16,7 +16,7 @@ DailyTaskSaveData DailyTaskManager::GetSaveData() const {
             _hardshipDoorIds};
 }
 
-// The track may have changed since: the order's key finds its new place, or that of the order before it.
+// The track may have changed since, so the order's key locates its new place, or the previous order's key does.
 static int FindStep(const WorkOrderTrack& track, const DailyTaskSaveData& data) {
     int found = data.stepKey.empty() ? -1 : track.IndexOfKey(data.stepKey, data.stepIndex);
     if (found < 0 && !data.completedKey.empty())

@@ -43,7 +43,7 @@ void DayClock::Update() {
     RaiseHour(before);
 }
 
-// Each asks the clock anew: a listener may have moved it.
+// The clock is read again for each event, as a listener may have changed it.
 void DayClock::RaiseBoundaries(float oldMinutes) {
     auto isCrossed = [&](int hour) {
         return oldMinutes < float(hour * 60) && float(hour * 60) <= _inGameMinutes;

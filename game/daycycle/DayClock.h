@@ -1,5 +1,5 @@
-// The facility's clock: game minutes since midnight, counted by the host and known to every peer. It runs while
-// a shift does.
+// The facility's clock: game minutes since midnight, counted by the host and known to every peer. It runs during a
+// shift.
 //
 //     DayClock* clock = BreakManager::Clock();
 //     clock->OnHour.Add(this, [this](int hour) { Strike(hour); });
@@ -17,16 +17,16 @@ public:
     int WakeHour() const { return _wakeHour; }
     int SleepHour() const { return _sleepHour; } // today's
     bool Running() const { return _running; }
-    bool Frozen() const { return _frozen; } // for good, since the run's ending began
+    bool Frozen() const { return _frozen; } // for good, as the run's ending has begun
     float InGameMinutes() const { return _inGameMinutes; }
     float RealSecondsPerInGameMinute() const;
-    float RealSecondsUntilNextBoundary() const;   // break, its end, or sleep; FLT_MAX when none lies ahead
+    float RealSecondsUntilNextBoundary() const;   // the break, its end, or bedtime; FLT_MAX if there is none ahead
     static std::string FormatTime(float minutes); // "07:30"
 
-    // On the host.
+    // On the host
     void ApplyDayLength(int day);
     void ResetToWake();
-    void SetTime(int hour, int minute); // forward, it raises what lies between
+    void SetTime(int hour, int minute); // moving forward raises the events in between
     void Resume();
     void Pause();
     void Freeze();
@@ -41,7 +41,7 @@ private:
     void RaiseBoundaries(float oldMinutes);
     void RaiseHour(float oldMinutes);
 
-    // Set in the scene.
+    // Set in the scene
     int _wakeHour = 6, _breakStartHour = 12, _breakEndHour = 14;
     bool _variableDayLength = false; // the first days are shorter
     int _firstDaySleepHour = 12, _maxSleepHour = 20;

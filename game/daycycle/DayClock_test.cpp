@@ -13,7 +13,7 @@ TEST_CASE("times of day are written from any number of minutes") {
         CHECK(DayClock::FormatTime(minutes) == text);
 }
 
-TEST_CASE("the clock tells of each boundary once, and stands still for good when frozen") {
+TEST_CASE("the clock reports each boundary once, and stands still for good when frozen") {
     PlayerCrew crew(2);
     PlayingMember& host = crew.Host();
     std::string heard;
@@ -23,7 +23,7 @@ TEST_CASE("the clock tells of each boundary once, and stands still for good when
         clock.OnBreakEndTime.AddStatic(&heard, [&] { heard += "work "; });
         clock.OnSleepTime.AddStatic(&heard, [&] { heard += "sleep "; });
         clock.OnHour.AddStatic(&heard, [&](int hour) { heard += std::to_string(hour) + " "; });
-        CHECK(clock.RealSecondsUntilNextBoundary() == FLT_MAX); // it doesn't run
+        CHECK(clock.RealSecondsUntilNextBoundary() == FLT_MAX); // it isn't running
         clock.Resume();
         clock.SetTime(11, 59);
         return clock;
@@ -37,7 +37,7 @@ TEST_CASE("the clock tells of each boundary once, and stands still for good when
 
     heard.clear();
     host.Do([&] {
-        clock.SetTime(11, 0); // back: nobody hears of it
+        clock.SetTime(11, 0); // moving back raises no events
         clock.SetTime(19, 30);
         clock.Freeze();
         clock.Resume();

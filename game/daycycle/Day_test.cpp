@@ -1,4 +1,4 @@
-// Whole days with a crew: the phases, the night, and every cent.
+// Whole days with a crew: the phases, the night, and every cent
 #include "engine/data/Files.h"
 #include "engine/objects/GameObject.h"
 #include "engine/testing/TemporaryFolder.h"
@@ -49,7 +49,7 @@ bool ReadsResults(PlayingMember& member) {
     return member.Do([] { return ShiftSummaryManager::Instance()->IsPresented(); });
 }
 
-// All that the server books, by player.
+// Everything that the server books, by player
 struct Books {
     std::map<uint64_t, int> moved;
     explicit Books(PlayingMember& host) {
@@ -70,7 +70,7 @@ TEST_CASE("three days of four people, and every cent is accounted for" * doctest
     CHECK(PhaseOf(bob) == State::WaitingForStart);
     CHECK_FALSE(bob.Do([] { return Lobby().IsOpen(); }));
 
-    // Day 1: work, an order's reward that can't be shared evenly, luck that is no income.
+    // Day 1: work, an order's reward that can't be shared evenly, and gambling wins that aren't income
     OpenLobby(host);
     crew.Run(0.5);
     CHECK(PhaseOf(bob) == State::Work);
@@ -86,14 +86,14 @@ TEST_CASE("three days of four people, and every cent is accounted for" * doctest
     CHECK(bob.Do([] { return DailyTaskManager::Instance()->CurrentStep()->descriptionKey; }) ==
           "WorkOrder_Step_Scaffold");
 
-    // Ann goes to bed and dreams; the others are found by the gas. Somebody joins while they sleep.
+    // Ann goes to bed and dreams; the gas finds the others. Somebody joins while they sleep.
     RingBell(host);
     crew.Run(0.5);
     CHECK(PhaseOf(ann) == State::Sleep);
     host.Do([&] { host.Body(1)->ServerSleepInBed({}, 0, false); });
     crew.Run(2);
     for (int egg = 0; egg < 3; ++egg) ann.Do([] { DreamEggLedger::Instance()->ReportCrackedEgg(); });
-    bob.Do([] { DreamEggLedger::Instance()->ReportCrackedEgg(); }); // awake: nobody pays for that
+    bob.Do([] { DreamEggLedger::Instance()->ReportCrackedEgg(); }); // awake, so nobody pays for that
     crew.Run(90);
     PlayingMember& cat = crew.Join({.delay = 0.08, .loss = 0.05});
     crew.RunUntil([&] { return cat.InWorld() && ReadsResults(cat); }, 40);
@@ -112,7 +112,7 @@ TEST_CASE("three days of four people, and every cent is accounted for" * doctest
     REQUIRE(summary.tasks.size() == 3);
     CHECK(summary.tasks[0].completed);
 
-    // The night waits for all, also for who came late, but not for who leaves.
+    // The night waits for everyone, even for late joiners, but not for players who leave.
     for (PlayingMember* member : {&host, &ann, &cat}) Confirm(*member);
     crew.Run(2);
     CHECK(PhaseOf(host) == State::Sleep);
@@ -158,7 +158,7 @@ TEST_CASE("wherever the crew sleeps, the clock runs as soon as the lobby's door 
         crew.Run(0.5);
         host.Do([] { BreakManager::Instance()->ServerForceSleep(0, false); });
         crew.RunUntil([&] { return ReadsResults(host); }, 60);
-        host.Do([&] { host.Body(1)->ServerSleepInBed(morning, 0, true); }); // draws him there
+        host.Do([&] { host.Body(1)->ServerSleepInBed(morning, 0, true); }); // moves the player there
         crew.Run(3);
         CHECK(Distance(host.Body(1)->WorldPosition(), morning) < 1);
         Confirm(host), Confirm(guest);
@@ -171,7 +171,7 @@ TEST_CASE("wherever the crew sleeps, the clock runs as soon as the lobby's door 
     }
 }
 
-TEST_CASE("a world that is loaded at night begins its day anew, and nothing of the night goes on") {
+TEST_CASE("a world loaded at night starts its day again, and nothing of the night continues") {
     PlayerCrew crew(2);
     PlayingMember& host = crew.Host();
     host.BeginShift();
@@ -210,16 +210,16 @@ TEST_CASE(
     CHECK(nightOf([] { BreakManager::Instance()->ServerForceSleep(2, false); }) == 0);
     CHECK(nightOf([] { BreakManager::Instance()->ServerForceSleep(-2, true); }) == -500);
     host.Do([&] { FinanceManager::Debit(IdOf(crew[1]), 1100, "", "Reason_Shop_Purchase"); });
-    CHECK(nightOf([&] { RingBell(host); }) == 0); // 4.00 don't pay for a night
+    CHECK(nightOf([&] { RingBell(host); }) == 0); // 4.00 isn't enough for a night
 }
 
-TEST_CASE("what developers make up at night holds up no night, and moves no morning") {
+TEST_CASE("what developers make up at night doesn't delay the night, nor the morning") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     auto simulate = [&] { host.Do([] { ShiftSummaryManager::Instance()->ServerSimulate("busy"); }); };
     OpenLobby(host);
     crew.Run(0.5);
-    simulate(); // which nobody confirms
+    simulate(); // nobody confirms these results
     host.Do([] { BreakManager::Instance()->ServerForceSleep(0, false); });
     crew.Run(0.5);
     simulate();
@@ -235,7 +235,7 @@ TEST_CASE("what developers make up at night holds up no night, and moves no morn
     CHECK(host.Do([] { return BreakManager::Clock()->InGameMinutes(); }) < 6 * 60 + 1);
 }
 
-TEST_CASE("on a chill night all fall asleep where they are, at once and for nothing") {
+TEST_CASE("on a chill night everyone falls asleep where they are, at once and for free") {
     TemporaryFolder folder("chill");
     WriteFile(folder / "settings.json", AsBytes(R"({"chillMode": 1})"));
     CrewMember::hostFolder = folder.path;
@@ -248,7 +248,7 @@ TEST_CASE("on a chill night all fall asleep where they are, at once and for noth
     crew.Run(0.1);
     CHECK(guest.Do(&BreakManager::SleepsStanding));
     CHECK(guest.Do([] { return Player::Local()->IsAsleep(); }));
-    crew.RunUntil([&] { return ReadsResults(guest); }, 10); // no gas to wait for
+    crew.RunUntil([&] { return ReadsResults(guest); }, 10); // there is no gas to wait for
     Confirm(host), Confirm(guest);
     crew.RunUntil([&] { return PhaseOf(guest) != State::Sleep; }, 10);
     CHECK(BalanceOf(guest) == 2000);
@@ -285,7 +285,7 @@ TEST_CASE("a host without a player waits for its crew, and ends when the story h
     crew.Run(10);
     CHECK(minutes() > before + 2);
 
-    // Who leaves at bedtime finds the next morning.
+    // A player who leaves at bedtime returns to the next morning.
     RingBell(host);
     crew.Run(1);
     crew.Leave(next);
@@ -294,7 +294,7 @@ TEST_CASE("a host without a player waits for its crew, and ends when the story h
     CHECK(host.Do(&SaveManager::Today) == 1);
     CHECK(minutes() < 6 * 60 + 2);
 
-    // Nobody could kick those who read the results for ever.
+    // Nobody could kick players who read the results for ever.
     Member &reader = crew.Join(), &other = crew.Join();
     crew.RunUntil([&] { return reader.Body() && other.Body(); }, 20);
     RingBell(host);
@@ -310,7 +310,7 @@ TEST_CASE("a host without a player waits for its crew, and ends when the story h
     crew.Leave(reader);
     crew.Leave(other);
 
-    // After the story's end nobody can join: such a host has nothing left to do.
+    // After the story's end nobody can join, so such a host has nothing left to do.
     Member& last = crew.Join();
     crew.RunUntil([&] { return last.Body(); }, 20);
     host.Do([] {

@@ -59,7 +59,7 @@ void DreamEggLedger::ReportCrackedEgg() {
 
 int DreamEggLedger::SyncedLifetime(uint64_t player) const {
     const int* eggs = _lifetime.Find(player);
-    constexpr int Most = 1'000'000'000; // a host may say any number, and more are added
+    constexpr int Most = 1'000'000'000; // a host can send any number, and more are added
     return eggs ? std::min(*eggs, Most) : 0;
 }
 
@@ -70,7 +70,7 @@ int DreamEggLedger::LifetimeFor(uint64_t player) const {
 
 // The server's count
 
-// Each egg is worth money: nobody cracks them awake, or faster than they appear.
+// Each egg is worth money, so players can't crack them while awake, or faster than they appear.
 void DreamEggLedger::CmdCrackedEgg(Connection& sender) {
     const PlayerController* player = PlayerController::Of(&sender);
     uint64_t id = player ? uint64_t(player->steamId) : 0;

@@ -1,7 +1,7 @@
-// Counts the eggs that players crack in their dreams while they wait in bed: tonight's, which are paid for, and
-// all those of this world.
+// Counts the eggs that players crack in their dreams while they wait in bed: tonight's, which they are paid for, and
+// the total in this world.
 //
-// The dreamer's own screen counts at once; the server's count is the one that is paid and saved.
+// The dreamer's own screen counts immediately; the server's count is the one that is paid and saved.
 #pragma once
 
 #include "engine/base/OrderedMap.h"
@@ -25,14 +25,14 @@ public:
 
     static DreamEggLedger* Instance();
 
-    // The local player's dream. Several in one night count as one.
+    // The local player's dream. Several dreams in one night count as one.
     void BeginDream();
     void ReportCrackedEgg();
     int DreamEggs() const { return _dreamEggs; }
 
     int LifetimeFor(uint64_t player) const; // on any peer
 
-    // On the server.
+    // On the server
     int TonightCount(uint64_t player) const;
     void ConsumeTonight() { _tonight.Clear(); }
     DreamSaveData GetSaveData() const;
@@ -49,11 +49,11 @@ private:
 
     SyncMap<uint64_t, int> _lifetime{this};
 
-    // On the server.
+    // On the server
     OrderedMap<uint64_t, int> _tonight;
     double _bedtime = 0; // in real seconds
 
-    // This peer's own dream.
+    // This peer's own dream
     int _dreamEggs = 0, _lifetimeBase = 0;
     bool _nightActive = false;
 };

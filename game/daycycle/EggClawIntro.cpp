@@ -17,18 +17,18 @@ namespace {
 PeerLocal<Ref<EggClawIntro>> s_instance;
 PeerLocal<Event<>> s_landed;
 
-// Metres above the egg's place.
+// Metres above the egg's place
 constexpr float StartHeight = 68, ReleaseHeight = 0.6f, ParkHeight = 94;
 constexpr float HatHeight = 3.2f; // the claw holds it by its tip
 
-// Seconds from the beginning. Whoever walks straight in sees all of it.
+// Seconds from the beginning. Players who walk straight in see all of it.
 constexpr float Descent = 10, Release = Descent + 16, Drop = Release + 0.05f, Touchdown = Drop + 0.35f,
                 Retreat = Touchdown + 2.5f, End = Retreat + 12;
 
-// How much of the time between two moments has passed.
+// How much of the time between two moments has passed
 float Between(float from, float to, float time) { return Clamp01((time - from) / (to - from)); }
 float SwingAfter(float seconds) { return 4.5f * Exp(-0.16f * seconds) * Sin(2 * Pi * 0.22f * seconds); }
-// The claw, free of its load, jumps up once.
+// Relieved of its load, the claw jumps up once.
 float Recoil(float share) { return ReleaseHeight * Exp(-2.5f * share) * Sin(Pi * share); }
 }
 
@@ -58,12 +58,13 @@ void EggClawIntro::Update() {
     if (_time < 0 && _hatLanding == 0) GatherEgg();
     _clawRig->SetActive(runs);
     Take(runs ? At(time) : Pose());
-    if (runs && (_time >= 0 || time < Descent)) Sound(_time, time); // who joins late hears no past
+    if (runs && (_time >= 0 || time < Descent)) Sound(_time, time); // late joiners don't hear sounds that are over
     _time = runs ? time : -1;
     if (!runs) _hatLanding = 0;
 }
 
-// Who joins meanwhile has found the egg's parts where they hung at that moment.
+// A player who joins during the delivery received the egg's parts where they hung at that moment, so this puts them
+// back in place.
 void EggClawIntro::GatherEgg() {
     for (Transform* part : _eggRoot->transform.Children()) {
         part->SetLocalPosition({});

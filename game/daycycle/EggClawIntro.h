@@ -1,6 +1,6 @@
-// A giant claw lowers the egg onto its stand when a new world's first shift begins. What is seen follows from the
-// time of the landing, which the server tells: so all peers see the same, and who joins late sees the rest of it. For a
-// party, the same claw brings the egg a hat.
+// A giant claw lowers the egg onto its stand when a new world's first shift begins. The whole animation depends on the
+// time of the landing, which the server sends, so that all peers see the same, and late joiners see the rest of it. For
+// a party, the same claw brings the egg a hat.
 #pragma once
 
 #include "engine/objects/Event.h"
@@ -10,8 +10,8 @@ class EggClawIntro : public Component {
     COMPONENT(EggClawIntro, Component);
 
 public:
-    static float SecondsUntilTouchdown(); // from the beginning of a delivery; 0 where there is no claw
-    static Event<>& Landed();             // on each peer, as it sees it
+    static float SecondsUntilTouchdown(); // from the beginning of a delivery; 0 if there is no claw
+    static Event<>& Landed();             // on each peer, when it sees the landing
     static bool IsPlaying();
     void PlayHatDelivery(); // on this peer
 
@@ -20,11 +20,11 @@ protected:
     void Update() override;
 
 private:
-    // Heights above where each rests, turns in degrees.
+    // Heights above their resting places, angles in degrees
     struct Pose {
         float cargo = 0, claw = 0;
         float spin = 0, swing = 0;
-        float jaws = 0; // 0 shut, 1 open
+        float jaws = 0; // 0 closed, 1 open
     };
     void GatherEgg();
     Pose At(float time) const;
@@ -32,13 +32,13 @@ private:
     void Sound(float before, float now);
     void Land();
 
-    // Set in the scene.
+    // Set in the scene
     Ref<GameObject> _eggRoot, _clawRig, _swingPivot;
-    Ref<GameObject> _hatCargo; // where it sits in the end
+    Ref<GameObject> _hatCargo; // at its final place
     std::vector<Ref<GameObject>> _fingers;
     ::Sound _descendSound, _openSound, _landSound, _retractSound;
 
     float _eggRestY = 0, _hatRestY = 0, _clawRestY = 0;
     double _hatLanding = 0; // in GameTime; 0: no hat is on its way
-    float _time = -1;       // in the running delivery; negative: none runs
+    float _time = -1;       // in the current delivery; negative if there is none
 };

@@ -1,4 +1,4 @@
-// The first shift's egg. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+// The first shift's egg. EGGSHIFT_PICTURES=FOLDER saves pictures there.
 #include "game/daycycle/EggClawIntro.h"
 
 #include "engine/net/NetworkServer.h"
@@ -16,7 +16,7 @@ static void TakePicture(PlayerCrew& crew, PlayingMember& member, int second) {
     TakePicture(crew, member, "claw-" + std::to_string(second), {15, 3, -16}, {0, 12, 0});
 }
 
-TEST_CASE("the first shift's egg lands at the same time for all, also for who joins while it comes down") {
+TEST_CASE("the first shift's egg lands at the same time for all, even for players who join while it comes down") {
     PlayerCrew crew(1);
     crew.frameSeconds = 0.05;
     PlayingMember& host = crew.Host();
@@ -40,7 +40,7 @@ TEST_CASE("the first shift's egg lands at the same time for all, also for who jo
         CHECK(heightIn(host) > rest);
         CHECK(heightIn(guest) == doctest::Approx(heightIn(host)).epsilon(0.02));
         CHECK_FALSE(guest.Do(&BreakManager::IsWorkHudShown));
-        CHECK(IsTold(host, "Tip_EggArrives") == (second > 12)); // who looks up must see it come
+        CHECK(IsTold(host, "Tip_EggArrives") == (second > 12)); // players who look up must see it coming
     }
     crew.Run(landing + 0.1 - crew.Now());
     CHECK(heightIn(host) == rest);

@@ -26,7 +26,7 @@ COMPONENT_CLASS(GameEndController) {
 namespace {
 constexpr const char* Thanks = "ContributionThanks"; // the announcer's
 constexpr double MaxEyelidWait = 5;
-constexpr float EyesClose = 0.7f; // seconds, also on a slow line
+constexpr float EyesClose = 0.7f; // seconds, even on a slow line
 
 PeerLocal<Ref<GameEndController>> s_instance;
 PeerLocal<Event<bool>> s_gameOver;
@@ -112,8 +112,8 @@ Routine GameEndController::ServerCookedEnding() {
     if (!gas) LogError("GameEndController: no BreakManager");
     if (!announcer) LogError("GameEndController: no PADirector");
 
-    // The gas comes while the crew is being thanked, and has filled the room when the last word is said.
-    auto isSpoken = std::make_shared<std::optional<bool>>(); // the answer may outlive this object
+    // The gas comes while the crew is being thanked, and has filled the room by the last word.
+    auto isSpoken = std::make_shared<std::optional<bool>>(); // the callback can outlive this object
     float spokenSeconds = 0;
     if (announcer) {
         spokenSeconds = announcer->ServerEstimateSeconds(Thanks);
@@ -136,7 +136,7 @@ Routine GameEndController::ServerCookedEnding() {
     }
     if (gas) gas->ServerEndingPassOut();
     co_await Seconds{EyesClose};
-    Player::ServerPlace(Player::All(), crewPlaces); // all are in the film, wherever the gas has found them
+    Player::ServerPlace(Player::All(), crewPlaces); // everyone is in the film, wherever the gas found them
     co_await Seconds{Max(0, cutsceneAfterPassOutSeconds - EyesClose)};
     _hasCutsceneBegun = true;
     Send<&GameEndController::RpcPlayCookedCutscene>();
@@ -172,7 +172,7 @@ void GameEndController::RpcPlayCookedCutscene() {
     if (!_cooked.IsRunning()) _cooked = StartRoutine(CookedCutsceneWhenBlack());
 }
 
-// The server would still have thanked the crew, and put it to sleep.
+// Does what is left to do: the server would still have thanked the crew, and put it to sleep.
 bool GameEndController::EndsAlone() {
     if (Ending() == GameEnding::Cooked && !IsEndScreenPlaying()) {
         if (EyelidUI* eyelids = EyelidUI::Instance()) eyelids->Close();

@@ -1,11 +1,11 @@
-// How the story ends, once for all: the chicken is cooked, or it gets away. The server decides; every peer sees the
+// How the story ends, once and for all: the chicken is cooked, or it gets away. The server decides; every peer sees the
 // last scene and then the end screen.
 //
 //     if (Day::IsGameOver()) return;
 //     GameEndController::Instance()->ServerEndGame(GameEnding::Escaped);
 //
-// What the escape looks like is the exit door's affair. The other ending follows here: the announcer thanks the
-// crew, gas comes, and a cutscene plays before closed eyes open again.
+// The exit door shows the escape. The other ending takes place here: the announcer thanks the crew, gas comes, and a
+// cutscene plays before the players' closed eyes open again.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
@@ -19,13 +19,13 @@ class CinematicSequence;
 
 enum class GameEnding : uint8_t { None, Cooked, Escaped };
 
-// What the crew has achieved, for the end screen: a value of each statistic for each name, statistic by statistic.
+// The crew's achievements, for the end screen: a value for each statistic and name, statistic by statistic
 struct EndStatistics {
     std::vector<std::string> names;
     std::vector<int64_t> values;
 };
 
-// The screen that closes the story.
+// The screen that closes the story
 class IEndScreen {
 public:
     virtual ~IEndScreen() = default;
@@ -40,30 +40,30 @@ class GameEndController : public NetworkComponent, public JoinSync {
     COMPONENT(GameEndController, NetworkComponent);
 
 public:
-    static GameEndController* Instance(); // none in scenes without an end
+    static GameEndController* Instance(); // null in scenes without an end
     static GameEnding Ending();
     static bool IsEndScreenPlaying(); // on this peer
-    static bool EndingUnderway();     // on the server: nobody may join any more
-    static bool EndsAlone(); // on a client without its server: false if there is no last scene to see
+    static bool EndingUnderway();     // on the server: nobody can join any more
+    static bool EndsAlone(); // on a client that has lost its server; false if there is no last scene to see
     static Event<bool>&
-    ServerOnGameOver(); // before the crew's statistics are told; false: only a developer's trial
-    static Event<>& PassOutCleared(); // on each peer: the view is elsewhere, and what hid the world may go
+    ServerOnGameOver(); // before the crew's statistics are sent; false: only a developer's test
+    static Event<>& PassOutCleared(); // on each peer: the camera is elsewhere, and whatever hid the world can go
 
     bool EndOnLastPieceEaten() const { return endOnLastPieceEaten; }
 
-    // On the server.
+    // On the server
     void ServerRegisterPiece();
     void ServerReportPieceEaten();
     void ServerEndingStarted();
     void ServerEndGame(GameEnding ending);
 
-    // For developers: as if such a crew had reached it. Listeners bring it about, and answer true; else the end
-    // comes at once.
+    // For developers: as if a crew with these names had reached the ending. Listeners stage it, and answer true;
+    // otherwise the end comes at once.
     void ServerDebugEnd(GameEnding ending, std::vector<std::string> fakeNames);
     static Event<GameEnding, bool&>& ServerOnDebugEnd();
 
     Step JoinStep() const override { return Events; }
-    void SyncToClient(Connection& client) override; // it was let in just before the end
+    void SyncToClient(Connection& client) override; // for a client that joined just before the end
 
 protected:
     void Awake() override;
@@ -79,17 +79,17 @@ private:
     Routine CookedCutsceneWhenBlack();
     void ClearPassOut();
 
-    // Set in the scene.
+    // Set in the scene
     Ref<IEndScreen> endUI;
     Ref<CinematicSequence> cookedCutscene;
-    std::vector<Ref<GameObject>> crewPlaces; // where that shows those who sleep
+    std::vector<Ref<GameObject>> crewPlaces; // where the cutscene shows the sleepers
     float passOutAfterLineSeconds = 0.25f, gasAfterLineStartSeconds = 0, cutsceneAfterPassOutSeconds = 1;
-    bool endOnLastPieceEaten = false; // else when the pieces come out of the oven
+    bool endOnLastPieceEaten = false; // otherwise when the pieces come out of the oven
 
     Sync<GameEnding> _ending{this, &GameEndController::OnEndingChanged};
-    RoutineHandle _cooked; // its last scene, on each peer
+    RoutineHandle _cooked; // the cooked ending's last scene, on each peer
 
-    // On the server.
+    // On the server
     int _registered = 0, _eaten = 0;
     bool _endingUnderway = false;
     std::optional<std::vector<std::string>> _debugNames;

@@ -28,7 +28,7 @@ void PAIdleChatter::Update() {
     _nextAt = Time::Now() + double(Dice().Float(minGapSeconds, Max(minGapSeconds, maxGapSeconds)));
 }
 
-// One of those that were said least.
+// One of the lines that have been said the fewest times
 const PAAnnouncementDef* PAIdleChatter::Pick() const {
     std::vector<const PAAnnouncementDef*> candidates;
     int fewest = maxTimesEachLine;

@@ -1,4 +1,4 @@
-// Has the announcer break long silences at work with something that nobody needed to know.
+// Makes the announcer break long silences during work with something that nobody needed to know.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -12,7 +12,7 @@ public:
     float minGapSeconds = 75, maxGapSeconds = 180; // of silence
     float quietAfterAnnouncement = 25;
     float quietBeforeBoundary = 30; // real seconds before a break, its end, or bedtime
-    int maxTimesEachLine = 2;       // in a world
+    int maxTimesEachLine = 2;       // per world
 
 protected:
     void Update() override;

@@ -1,4 +1,4 @@
-// Has the announcer say, at certain times of the day, what the script says is due then.
+// Makes the announcer say what the script has scheduled for certain times of day.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -17,7 +17,7 @@ protected:
 private:
     bool HasFired(const PAAnnouncementDef& announcement) const;
 
-    float _lastMinutes = -1; // of the clock, a frame ago
+    float _lastMinutes = -1; // the clock's, one frame ago
     int _firedForDay = -1;
-    std::vector<std::string> _firedToday; // each comes once a day
+    std::vector<std::string> _firedToday; // each is said once a day
 };

@@ -11,7 +11,7 @@
 namespace {
 using Players = std::vector<ShiftPlayerResult>;
 
-// For the most of something, whatever it is. The ratio tells how much an award stands out.
+// For the most of anything. The ratio is how much an award stands out.
 struct MostOf {
     int ShiftPlayerResult::*amount;
     ShiftAward award;
@@ -54,7 +54,7 @@ private:
 };
 }
 
-// Of those who are equal, the first wins.
+// If several are equal, the first one wins.
 void AssignAwards(Players& players) {
     if (players.empty()) return;
     Ceremony ceremony(players);

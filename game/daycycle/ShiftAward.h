@@ -1,4 +1,4 @@
-// What a player is praised or mocked for after a shift. The values are bits: a player may get several.
+// What a player is praised or mocked for after a shift. The values are bits, as a player can get several.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +10,7 @@ enum class ShiftAward : int32_t {
     BiggestSpender = 1 << 1,
     HardestWorker = 1 << 2,
     Slacker = 1 << 3,
-    Rockbreaker = 1 << 4, // the others: most work of one kind
+    Rockbreaker = 1 << 4, // this and the following: the most work of one kind
     Shellcracker = 1 << 5,
     Packhorse = 1 << 6,
     Scrapper = 1 << 7,
@@ -30,5 +30,5 @@ enum class ShiftAward : int32_t {
 
 struct ShiftPlayerResult;
 
-// Gives out all of them by what the rows say. Of a player's own, the one that stands out most is featured.
+// Gives out all awards based on the rows. Of a player's awards, the one that stands out most is featured.
 void AssignAwards(std::vector<ShiftPlayerResult>& players);

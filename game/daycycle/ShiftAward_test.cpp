@@ -14,7 +14,7 @@ static ShiftPlayerResult Row(int income, int spend, int productivity,
     return row;
 }
 
-TEST_CASE("awards go to the first of the best, and what stands out most is featured") {
+TEST_CASE("awards go to the first of the best, and the one that stands out most is featured") {
     struct Case {
         std::vector<ShiftPlayerResult> rows;
         std::vector<int> masks;
@@ -28,7 +28,8 @@ TEST_CASE("awards go to the first of the best, and what stands out most is featu
             {{Row(5, 0, 1, {{WorkCategory::Mine, 299}}), Row(0, 9, 0)},
              {mask(TopEarner, HardestWorker), mask(BiggestSpender, Slacker)},
              {HardestWorker, BiggestSpender}},
-            // Three times what is worth an award stands out more than the most money; half as much again doesn't.
+            // Three times the amount needed for an award stands out more than the most money; one and a half times
+            // doesn't.
             {{Row(5, 0, 0, {{WorkCategory::Mine, 900}})}, {mask(TopEarner, Rockbreaker)}, {Rockbreaker}},
             {{Row(5, 0, 0, {{WorkCategory::Mine, 450}})}, {mask(TopEarner, Rockbreaker)}, {TopEarner}}}) {
         AssignAwards(each.rows);
@@ -41,7 +42,7 @@ TEST_CASE("awards go to the first of the best, and what stands out most is featu
     AssignAwards(nobody);
 }
 
-TEST_CASE("each kind of work that counts has an award of its own") {
+TEST_CASE("each kind of work that counts has its own award") {
     int given = 0;
     for (int kind = 0; kind < WorkCategories::Count; ++kind) {
         float enough = WorkCategories::AwardThreshold(WorkCategory(kind));

@@ -10,10 +10,10 @@
 namespace {
 struct Profile {
     std::vector<std::string> names;
-    float earnings = 1.3f; // of what a crew usually earns
+    float earnings = 1.3f; // relative to a crew's usual earnings
     int unlocks = 2;
     int stepsCompleted = 1;
-    float taskFraction = 0.7f; // of the present order; negative: there is none
+    float taskFraction = 0.7f; // of the current order; negative if there is none
     int rewardCents = 1500000;
 };
 
@@ -44,7 +44,7 @@ const std::vector<WorkCategory> Jobs{Mine, SplitShell, PeelShell, DepositBucket,
                                      Bolt, Detonate,   RepairBot, UpgradeBot,    Puzzler, Drive};
 const std::vector<WorkCategory> Vices{Ragdoll, ArcadePlay, Gamble, Basket};
 
-// In a random order: each player gets another one.
+// In a random order, so that each player gets a different one
 std::vector<WorkCategory> Shuffled(std::vector<WorkCategory> pool, Random& dice) {
     Shuffle(pool, dice);
     return pool;

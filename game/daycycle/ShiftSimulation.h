@@ -1,5 +1,5 @@
-// Makes up the results of a shift, so that their screen can be tried without working for a day. The developers'
-// command "shift" shows them: "exceed", "fail", "busy", "solo" or "empty". Nobody is paid for it.
+// Makes up the results of a shift, to test their screen without working for a day. The developers' command "shift"
+// shows them: "exceed", "fail", "busy", "solo" or "empty". Nobody is paid for it.
 #pragma once
 
 #include "game/daycycle/ShiftSummaryData.h"

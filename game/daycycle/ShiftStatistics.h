@@ -15,5 +15,5 @@ struct ShiftStatistics {
     std::vector<int> incomeSamples, productivitySamples;
 
     static int Productivity(const Work& work);
-    void Sample(size_t earlierSamples); // those that were missed repeat the last value
+    void Sample(size_t earlierSamples); // missed samples repeat the last value
 };

@@ -1,4 +1,4 @@
-// What the crew reads about its shift at night. It travels to every peer as JSON text.
+// What the crew reads about its shift at night. It is sent to every peer as JSON text.
 #pragma once
 
 #include "game/daycycle/WorkOrderVerb.h"
@@ -21,7 +21,7 @@ struct ShiftPlayerResult {
     int hits = 0;
     int awardMask = 0; // of ShiftAward
     int dreamEggs = 0, dreamBonusCents = 0;
-    int sleepFeeCents = 0; // of who was not in bed
+    int sleepFeeCents = 0; // for players who weren't in bed
     int featuredAward = 0; // one of them, or 0
     int productivityPoints = 0;
     std::vector<float> workAmounts;                      // by WorkCategory
@@ -31,22 +31,22 @@ struct ShiftPlayerResult {
 
 struct ShiftUnlock {
     std::string nameKey;
-    bool isCatalog = false; // or an area
+    bool isCatalog = false; // otherwise an area
     RECORD(ShiftUnlock);
 };
 
 struct ShiftSummaryData {
     int day = 0; // from 1
     int earnedCents = 0;
-    std::vector<ShiftTaskResult> tasks; // those completed in the shift, then the present one
+    std::vector<ShiftTaskResult> tasks; // the ones completed in the shift, then the current one
     int taskRewardCents = 0;
-    std::vector<float> graphMinutes; // of the game's clock
+    std::vector<float> graphMinutes; // on the game's clock
     std::vector<ShiftPlayerResult> players;
     std::vector<ShiftUnlock> newUnlocks;
     RECORD(ShiftSummaryData);
 };
 
-// All that a world keeps of its shifts: who did how much of what.
+// Everything that a world keeps about its shifts: who did how much of what
 struct LifetimeWork {
     uint64_t steamId = 0;
     std::vector<float> amounts; // by WorkCategory

@@ -110,7 +110,7 @@ void ShiftSummaryManager::ServerReportShopSpend(uint64_t player, int cents) {
     spend = Money::Add(spend, cents);
 }
 
-// What was won by luck is no income.
+// Gambling wins aren't income.
 void ShiftSummaryManager::CountIncome(uint64_t player, int cents, const std::string& reason) {
     bool isWon = reason == "Reason_Slot_Win" || reason == "Reason_PrizeWheel_Win";
     if (!_tracking || player == 0 || cents < 1 || isWon) return;
@@ -160,7 +160,7 @@ ShiftStatistics::Work ShiftSummaryManager::GetLifetimeWork(uint64_t player) cons
 
 // How busy everybody is
 
-// Points fade; those that are left tell how many come in a second. One a second is as busy as can be.
+// Points fade; the remaining ones show how many are earned per second. One per second counts as fully busy.
 void ShiftSummaryManager::StepActivity() {
     if (_activityPoints.Empty()) return;
     float rate = 0.6931472f / _activityHalfLife;

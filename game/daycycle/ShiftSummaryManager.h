@@ -1,5 +1,5 @@
-// Who did how much in this shift, and in the whole run: income, spending, hits, and work of each kind. The
-// server counts; whatever is work reports it here. At night it sums up the shift, and the crew reads it.
+// Who did how much in this shift, and in the whole run: income, spending, hits, and work of each kind. The server
+// counts; everything that is work gets reported here. At night it sums up the shift for the crew to read.
 //
 //     ShiftSummaryManager::ServerReportWork(Identity(), WorkCategory::Scaffold, 1);
 //
@@ -21,8 +21,8 @@ class ShiftSummaryManager : public NetworkComponent {
 public:
     static ShiftSummaryManager* Instance();
 
-    // On the server. The worker is a player's id, a client, or an object: a player, its character, or what
-    // belongs to one. Nothing counts between shifts.
+    // On the server. The worker is given as a player's id, a client, or an object: a player, its character, or
+    // something that belongs to one. Nothing counts between shifts.
     static void ServerReportWork(uint64_t player, WorkCategory category, float amount);
     static void ServerReportWork(const Connection* worker, WorkCategory category, float amount);
     static void ServerReportWork(const NetworkIdentity* worker, WorkCategory category, float amount);
@@ -30,16 +30,16 @@ public:
     static void ServerReportHit(const Connection* worker);
     static void ServerReportShopSpend(uint64_t player, int cents);
     void ServerBeginShift();
-    const ShiftStatistics& GetStatistics(uint64_t player) const; // of this shift
+    const ShiftStatistics& GetStatistics(uint64_t player) const; // in this shift
     int GetTotalIncome() const;
     ShiftStatistics::Work GetLifetimeWork(uint64_t player) const; // in this world
 
-    // On any peer.
-    static float GetActivity(uint64_t player); // 0 to 1: how busy they are at the moment
+    // On any peer
+    static float GetActivity(uint64_t player); // 0 to 1: how busy the player is right now
     int HudDay() const { return _currentDay; }
     int HudEarnedCents() const { return _shiftEarnedCents; }
 
-    // The night, on the server.
+    // The night, on the server
     void ServerBuildSummary();                           // nothing counts from now on
     void ServerNoteSleepFee(uint64_t player, int cents); // before the bonuses
     void ServerPayDreamBonuses();
@@ -48,7 +48,7 @@ public:
     bool AllPlayersReady() const;
     void ServerSimulate(std::string_view mode); // for developers, see ShiftSimulation.h
 
-    // The summary, on any peer. Players whose id is not known yet don't count.
+    // The summary, on any peer. Players whose id isn't known yet don't count.
     const ShiftSummaryData* CurrentSummary() const { return _summary ? &*_summary : nullptr; }
     bool IsPresented() const { return _presented; }
     int TotalPlayers() const;
@@ -79,8 +79,8 @@ private:
     void RaiseReady() { OnReadyChanged.Raise(); }
     void CmdSetReady(Connection& sender, bool ready);
 
-    // Set in the scene.
-    float _sampleIntervalMinutes = 15; // of the game's clock
+    // Set in the scene
+    float _sampleIntervalMinutes = 15; // on the game's clock
     float _activityHalfLife = 15;      // seconds
 
     Sync<std::string> _summaryJson{this, &ShiftSummaryManager::OnSummaryJsonChanged};
@@ -88,9 +88,9 @@ private:
     Sync<int> _currentDay{this}, _shiftEarnedCents{this};
     SyncMap<uint64_t, uint8_t> _activity{this}; // in percent
     SyncList<uint64_t> _readyPlayers{this, &ShiftSummaryManager::RaiseReady};
-    std::optional<ShiftSummaryData> _summary; // what the text says
+    std::optional<ShiftSummaryData> _summary; // parsed from the synchronised text
 
-    // On the server.
+    // On the server
     bool _tracking = false;
     OrderedMap<uint64_t, ShiftStatistics> _shift;
     OrderedMap<uint64_t, ShiftStatistics::Work> _lifetimeWork;

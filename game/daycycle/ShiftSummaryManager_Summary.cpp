@@ -25,7 +25,7 @@ void PayDreams() {
     if (ShiftSummaryManager* manager = ShiftSummaryManager::Instance()) manager->ServerPayDreamBonuses();
 }
 
-// Who leaves need not have read it, and who joins must.
+// Players who leave don't have to read it, and players who join do.
 Routine PresentSummary() {
     Ref<ShiftSummaryManager> manager = ShiftSummaryManager::Instance();
     if (!manager) co_return;
@@ -155,7 +155,7 @@ void ShiftSummaryManager::OnClientStart() {
 void ShiftSummaryManager::OnSummaryJsonChanged() {
     _summary.reset();
     const std::string& json = _summaryJson;
-    constexpr int LastDay = 9999; // whoever counts from it must not get beyond all numbers
+    constexpr int LastDay = 9999; // counting on from it mustn't overflow
     if (!json.empty()) _summary = FromJson<ShiftSummaryData>(json, "shift summary");
     if (_summary) _summary->day = Clamp(_summary->day, 0, LastDay);
     OnSummaryChanged.Raise();
@@ -170,8 +170,8 @@ int ShiftSummaryManager::ReadyCount() const {
 }
 
 bool ShiftSummaryManager::AllPlayersReady() const {
-    constexpr double LongestSilence = 8; // seconds; whose program has died holds nobody up
-    constexpr double LongestWait = 120;  // for everyone else, if nobody sits at the host to kick them
+    constexpr double LongestSilence = 8; // seconds; a player whose program has died holds nobody up
+    constexpr double LongestWait = 120;  // for everyone else, if nobody is at the host to kick them
     const Connection* host = NetworkServer::OwnClient();
     bool hostPlays = host && host->Player();
     if (!hostPlays && !_readyPlayers.Empty() && Time::Unscaled() > _firstReadyAt + LongestWait) return true;

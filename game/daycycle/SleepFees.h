@@ -1,4 +1,4 @@
-// Those who don't find their bed are helped to sleep, and pay for it. They hear of it in the morning.
+// Players who don't find their bed are helped to sleep, and pay for it. They are told in the morning.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -13,9 +13,9 @@ class SleepFees : public Component {
 public:
     static SleepFees* Instance();
 
-    // A night's steps, on the server.
-    void NoteWhoPays(); // while all are still where the night found them
-    void Charge();      // who can't pay sleeps for nothing
+    // A night's steps, on the server
+    void NoteWhoPays(); // while everyone is still where the night found them
+    void Charge();      // players who can't pay sleep for free
     void Notify() { StartRoutine(NotifyLater()); }
 
 protected:
@@ -28,7 +28,7 @@ private:
     };
     Routine NotifyLater();
 
-    // Set in the scene.
+    // Set in the scene
     int _forceSleepFee = 500; // cents
     std::string _forceSleepFeeReasonKey = "Reason_Break_SleepAid";
     float _sleepFeeNoticeDelay = 1;

@@ -121,7 +121,7 @@ void SpeedrunTimer::ServerFinish(GameEnding ending, bool debugEnding) {
     if (_verdict == Verdict::Submitted) Submit(ending);
 }
 
-// The details: the crew's size, the ending, the day, and the rules under which the time was taken.
+// The details: the crew's size, the ending, the day, and the rules that applied to the time.
 void SpeedrunTimer::Submit(GameEnding ending) const {
     constexpr int Rules = 2;
     int crew = std::clamp(RunRecord::Current()->maxCrew, 1, HighestCrew);

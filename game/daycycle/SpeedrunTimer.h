@@ -1,5 +1,5 @@
-// How long the crew has been playing this run, on every peer. Only the time counts in which it can play: not pauses,
-// nor the night after the gas. The run's record keeps it from one session to the next.
+// How long the crew has been playing this run, on every peer. Only time in which they can play counts, not pauses, nor
+// the night after the gas. The run's record keeps it between sessions.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
@@ -16,12 +16,12 @@ public:
     enum class Verdict : uint8_t {
         None, // not finished yet
         Submitted,
-        AlreadyFinished, // the run had reached an end before
+        AlreadyFinished, // the run had already reached an ending
         Unranked,
         Debug
     };
 
-    static SpeedrunTimer* Instance();          // none in scenes without one
+    static SpeedrunTimer* Instance();          // null in scenes without one
     static std::string Format(double seconds); // "1:02:05.250"
 
     double Elapsed() const;
@@ -30,7 +30,7 @@ public:
     Verdict Result() const { return _verdict; }
 
     void ServerFinish(GameEnding ending, bool debugEnding);
-    void ServerFlush(); // the session ends: not a second shall be lost
+    void ServerFlush(); // the session ends, and not a second may be lost
 
 protected:
     void Awake() override;
@@ -43,14 +43,14 @@ private:
     void Publish(bool running);
     void Persist(bool inBackground);
 
-    // Clients count on by themselves from what was published last.
+    // Clients continue counting from the last published value.
     Sync<double> _baseSeconds{this};
-    Sync<double> _baseTime{this}; // of the network clock
+    Sync<double> _baseTime{this}; // on the network clock
     Sync<bool> _running{this};
     Sync<Verdict> _verdict{this};
 
-    // On the server.
+    // On the server
     double _elapsed = 0;
-    std::string _runId; // whose time this is
+    std::string _runId; // the run that this time belongs to
     double _nextPersist = 0;
 };

@@ -1,4 +1,4 @@
-// One order on the crew's track: what is to be done, how often, and what that brings.
+// One order on the crew's track: what to do, how often, and what for
 #pragma once
 
 #include "game/daycycle/WorkOrderVerb.h"
@@ -9,32 +9,32 @@
 #include <vector>
 
 struct WorkOrderStep {
-    std::string descriptionKey; // its text, with the target as {0}; saves know the order by it
+    std::string descriptionKey; // its text, with the target as {0}; saves use it to identify the order
     WorkOrderVerb verb = WorkOrderVerb::PeelShell;
     std::optional<ResourceType> resource; // only this one counts
-    std::vector<std::string> subjectIds;  // only these count; empty: all
+    std::vector<std::string> subjectIds;  // only these count; if empty, all do
 
     int amount = 1;                // for one player
-    std::vector<int> amountByCrew; // for one player, two, and so on; instead of the amount
+    std::vector<int> amountByCrew; // for one player, two, and so on; replaces the amount
 
     int rewardCents = 0; // shared by the crew
     std::vector<std::string> unlockCatalogs;
-    std::vector<std::string> unlockGarageIds, closeDoorIds; // of garage terminals and doors
+    std::vector<std::string> unlockGarageIds, closeDoorIds; // ids of garage terminals and doors
     bool unlocksBreak = false;
-    std::string unlockNameKey; // what all that is called; the announcer knows it too
+    std::string unlockNameKey; // the name for all of that, which the announcer uses too
 
-    // What leads the crew: marks on the screen when it is done and while it is the present one, what the
-    // announcer says, and tips.
+    // What guides the crew: marks on the screen when the order is done and while it is the current one, what the
+    // announcer says, and tips
     std::vector<std::string> waypointTargetIds, startWaypointTargetIds;
     std::string startAnnouncementId, startTipId, stuckTipId;
-    bool skipAheadIfDoneEarly = false; // one large report, before its turn, ends it and all before it
+    bool skipAheadIfDoneEarly = false; // one large report, before its turn, completes it and all orders before it
 
     bool HasUnlocks() const;
     bool UnlocksCatalog(const std::string& catalog) const;
     bool UnlocksGarage(const std::string& id) const;
     bool ClosesDoor(const std::string& id) const;
     bool AcceptsSubject(const std::string& id) const;
-    std::optional<ResourceType> Resource() const; // what it is about, if it is about one
+    std::optional<ResourceType> Resource() const; // the one it is about, if any
 
     int TargetFor(int players, float crewScaleSlope) const;
     int MinimumTarget() const;

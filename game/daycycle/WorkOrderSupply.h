@@ -1,8 +1,8 @@
-// Tells what the crew has already of what an order asks for, and how much is left to be had. So what was done before
-// an order came counts for it, and an order that can't be finished any more counts as done. What knows either enters
-// itself, by the order's verb:
+// Knows how much of what an order asks for the crew already has, and how much can still be had. So anything done before
+// an order came counts for it, and an order that can no longer be finished counts as done. Whatever can answer either
+// question registers itself, with the order's verb:
 //
-//     static int SacksLeft(const WorkOrderStep& step);  // -1: can't be told
+//     static int SacksLeft(const WorkOrderStep& step);  // -1: unknown
 //     static WorkOrderSupply s_sacks(WorkOrderVerb::BurstArterySacks, {.left = &SacksLeft});
 #pragma once
 

@@ -1,4 +1,4 @@
-// What a work order can ask for. The comments tell what one unit is.
+// What a work order can ask for. The comments say what one unit is.
 #pragma once
 
 #include "engine/data/Type.h"
@@ -15,7 +15,7 @@ enum class WorkOrderVerb : int32_t {
     Drive,                // a metre
     Detonate,             // an explosion
     Ragdoll,              // a fall
-    ArcadeAsteroidsScore, // the score: these take the best one reached
+    ArcadeAsteroidsScore, // the score; for these two, the best one reached counts
     ArcadeSnakeScore,     // the score
     SlotWin,              // cents won in one spin
     WheelMultiplier,      // of a winning spin
@@ -41,6 +41,6 @@ ENUM(WorkOrderVerb);
 namespace WorkOrderVerbs {
 bool ScalesWithCrew(WorkOrderVerb verb);
 bool TakesResource(WorkOrderVerb verb);
-bool IsPeak(WorkOrderVerb verb);                   // the best value reached counts, not their sum
+bool IsPeak(WorkOrderVerb verb);                   // the best value reached counts, not the sum
 std::string Format(WorkOrderVerb verb, int value); // a target or progress, as players read it
 }

@@ -1,4 +1,4 @@
-// What counts for a work order, how big it is, and where a saved crew goes on.
+// What counts for a work order, how large it is, and where a saved crew continues
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "game/daycycle/BreakManager.h"
@@ -16,7 +16,7 @@ using enum WorkOrderVerb;
 namespace {
 DailyTaskManager& Tasks() { return *DailyTaskManager::Instance(); }
 std::string Current() { return Tasks().CurrentStep() ? Tasks().CurrentStep()->descriptionKey : ""; }
-void GoTo(const std::string& step) { // finds it wherever it has moved
+void GoTo(const std::string& step) { // finds it wherever it is on the track
     Tasks().LoadSaveData({.stepKey = step});
     REQUIRE(Current() == step);
 }
@@ -49,7 +49,7 @@ TEST_CASE("the last completed order that mentions a door decides") {
     CHECK_FALSE(track.IsGarageGated("lab"));
 }
 
-TEST_CASE("only what an order asks for brings it forward") {
+TEST_CASE("only what an order asks for advances it") {
     PlayerCrew crew(1);
     crew.Host().Do([] {
         DailyTaskManager::ServerReport(PeelShell, -5);
@@ -57,7 +57,7 @@ TEST_CASE("only what an order asks for brings it forward") {
         DailyTaskManager::ServerReport(PeelShell, 4);
         CHECK(Tasks().Progress() == 4);
 
-        GoTo("WorkOrder_Step_CalciumShred"); // shreds nodules, of one kind only
+        GoTo("WorkOrder_Step_CalciumShred"); // asks to shred nodules, and only those
         DailyTaskManager::ServerReportResource(ShredDeposits, ResourceType::EggGold, 1);
         CHECK(Tasks().Progress() == 0);
         DailyTaskManager::ServerReportResource(ShredDeposits, ResourceType::EggCalcifiedNodule, 1);
@@ -68,7 +68,7 @@ TEST_CASE("only what an order asks for brings it forward") {
         CHECK(Tasks().Progress() == 5);
 
         DailyTaskManager::ServerReport(ScaffoldHeight, INT32_MAX);
-        CHECK(Current() == "WorkOrder_Step_Sell"); // to which the shredder's pay counts
+        CHECK(Current() == "WorkOrder_Step_Sell"); // the shredder's pay counts for it
         DailyTaskManager::ServerReport(ShredValue, 700);
         DailyTaskManager::ServerReportResource(ShredValue, ResourceType::EggGold, 300);
         CHECK(Tasks().Progress() == 1000);
@@ -83,7 +83,7 @@ TEST_CASE("only what an order asks for brings it forward") {
     });
 }
 
-TEST_CASE("an order that can't be finished any more counts as done") {
+TEST_CASE("an order that can no longer be finished counts as done") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     TerrainDepositManager& egg = host.Do([] { return std::ref(*GameObject::Find<TerrainDepositManager>()); });

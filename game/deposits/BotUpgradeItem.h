@@ -1,4 +1,4 @@
-// On an item that robots learn from.
+// Marks an item that robots learn from
 #pragma once
 
 #include "engine/math/Vector.h"
@@ -8,8 +8,8 @@ class BotUpgradeItem : public Component {
     COMPONENT(BotUpgradeItem, Component);
 
 public:
-    int levels = 1;    // that it is worth
-    Color effectColor; // of what then flies about
+    int levels = 1;    // how many it is worth
+    Color effectColor; // for the particles it then releases
 
 protected:
     void Awake() override;

@@ -16,13 +16,13 @@ DESCRIBE_RECORD(BuriedTool::ToolEntry, prefab, weight)
 COMPONENT_CLASS(BuriedTool) { FIELDS(tools, model, fitCollider, wearMin, wearMax); }
 
 HeldItem* BuriedTool::PickTool(int depositId) const {
-    constexpr uint32_t Salt = 0x7001c3a5; // in saved worlds
+    constexpr uint32_t Salt = 0x7001c3a5; // saved worlds depend on it
     auto weight = [](const ToolEntry& entry) { return entry.prefab ? entry.weight : 0; };
     const ToolEntry* picked = PickByWeight(tools, float(Random(uint32_t(depositId) ^ Salt).Next()), weight);
     return picked ? picked->prefab.Get() : nullptr;
 }
 
-// What is seen of the template, and the box around it in the template's space.
+// The template's visible meshes, and the box around them in the template's space
 static std::vector<MeshRenderer*> VisibleMeshes(const HeldItem& tool) {
     std::vector<MeshRenderer*> meshes = tool.gameObject.GetAllInChildren<MeshRenderer>(true);
     std::erase_if(meshes, [&](MeshRenderer* renderer) {
@@ -49,7 +49,7 @@ static Bounds BoundsOf(const HeldItem& tool) {
     return box.value_or(Bounds());
 }
 
-// In whole steps: where all deposits lie follows from it, and a tool may still change a little.
+// In whole steps, as the places of all deposits depend on it, and a tool can still change a little
 void BuriedTool::GetDepositShape(int depositId, std::vector<CarvePrimitive>& into) const {
     constexpr float Step = 0.1f;
     const HeldItem* tool = PickTool(depositId);

@@ -1,7 +1,7 @@
-// A tool that somebody left in the egg. While it is buried, a copy of its meshes lies there, in a hole that fits it;
-// set free, it becomes the real tool, worn, also in the hand that pulled it out.
+// A tool that somebody left in the egg. While it is buried, a copy of its meshes is there, in a hole that fits it; once
+// freed, it becomes the real tool, worn, even in the hand that pulled it out.
 //
-// Which tool it is follows from its id, so that all peers and all loads agree.
+// Its id determines which tool it is, so that all peers and all loads agree.
 #pragma once
 
 #include "game/deposits/FreedDeposit.h"
@@ -19,7 +19,7 @@ public:
     };
     std::vector<ToolEntry> tools;
 
-    HeldItem* PickTool(int depositId) const; // a template; none without any
+    HeldItem* PickTool(int depositId) const; // a template; null if there are none
     void GetDepositShape(int depositId, std::vector<CarvePrimitive>& into) const override;
     bool SavePersisted() const override { return false; }
     bool CanSavePersist() const override { return false; }
@@ -36,7 +36,7 @@ private:
 
     // Set in content
     Ref<GameObject> model;                // the copy's parent
-    Ref<BoxCollider> fitCollider;         // gets the tool's size
+    Ref<BoxCollider> fitCollider;         // takes on the tool's size
     float wearMin = 0.2f, wearMax = 0.4f; // the share of its life that is left
 
     Ref<HeldItem> _tool;

@@ -36,7 +36,7 @@ void DepositField::Tell(const Deposit& deposit, const std::string& what) const {
         LogInfo("[{}] Deposit {} ({}) {}", _logName, deposit.id, KindOf(deposit).name, what);
 }
 
-// Looking for air
+// Checking for air
 
 void DepositField::OnTerraformApplied(Vector3 localPoint, float editRadius) {
     _edits.push_back({localPoint, editRadius});
@@ -92,7 +92,7 @@ void DepositField::Check(Deposit& deposit) {
         Tell(deposit, fmt::format("revealed ({:.0f} % of its surface open)", reveal * 100));
     }
     if (!NetworkServer::IsActive() || KindOf(deposit).staticFixture) return;
-    if (deposit.state != DepositState::Exposed) return; // some are gone as soon as they are seen
+    if (deposit.state != DepositState::Exposed) return; // some are gone as soon as they become visible
     float release = AirShare(deposit.releasePoints);
     if (release >= _settings.freeThreshold)
         Free(deposit, false, fmt::format("freed ({:.0f} % of its surface open)", release * 100));
@@ -139,7 +139,7 @@ void DepositField::OnDepositCollected(int depositId) {
         return;
     }
     if (deposit->state == DepositState::Collected) return;
-    bool wasInGround = deposit->IsInGround(); // it broke there: what was in it needs room
+    bool wasInGround = deposit->IsInGround(); // it broke there, and its contents need room
     deposit->Collect();
     if (!NetworkServer::IsActive()) return;
     if (wasInGround) ServerOpenHole(*deposit);

@@ -1,12 +1,12 @@
-// What lies buried in one terrain. All peers lay out the same deposits from a seed, and each looks by itself which
-// of them the digging has reached. The server makes their objects and sets them free.
+// Everything buried in one terrain. All peers lay out the same deposits from a seed, and each checks for itself which
+// of them have been reached by digging. The server creates their objects and frees them.
 //
-//     Hidden → Exposed    air has come near: its object lies in the wall
-//     Exposed → Freed     dug out half, struck loose, or pulled out by hand
+//     Hidden → Exposed    air has come near: its object is in the wall
+//     Exposed → Freed     half dug out, struck loose, or pulled out by hand
 //     Freed → Collected   the object goes its own way, and the deposit never comes back
 //
-//     DepositField.cpp            what becomes of them
-//     DepositField_Placement.cpp  where they lie
+//     DepositField.cpp            what happens to them
+//     DepositField_Placement.cpp  where they are
 //     DepositField_Server.cpp     their objects
 #pragma once
 
@@ -25,14 +25,14 @@ class DepositField {
 public:
     struct Settings {
         int seed = 42;
-        float globalMinDistance = 0.5f; // between the bounding spheres of two
+        float globalMinDistance = 0.5f; // between the bounding spheres of any two
         int maxAttemptsPerDeposit = 30;
-        float burialMargin = 0.15f, burialSpacing = 0.35f; // of untouched flesh around, and of its test
-        float revealOffset = 0.35f;                        // how near air comes before a deposit shows
+        float burialMargin = 0.15f, burialSpacing = 0.35f; // untouched flesh around, and between its test points
+        float revealOffset = 0.35f;                        // how close air must be for a deposit to show
         float sampleSpacing = 0.12f;
         int maxSamplesPerCheck = 4096;
-        float sampleClearance = 0.35f;                     // more between deposits in open pockets
-        float freeThreshold = 0.5f, grabThreshold = 0.25f; // shares of the surface in the open
+        float sampleClearance = 0.35f;                     // extra distance between deposits in open pockets
+        float freeThreshold = 0.5f, grabThreshold = 0.25f; // shares of the surface that are exposed
         float freedForce = 3;
         float freedDigStrength = 1, placeDigStrength = 1;
         int placeMinesPerFrame = 4;
@@ -42,7 +42,7 @@ public:
     using Types = std::vector<std::shared_ptr<TerrainDepositType>>;
     struct Source {
         std::shared_ptr<TerrainDepositType> type;
-        int region = 0; // of the host
+        int region = 0; // one of the host's
     };
     struct FixedPlacement {
         std::shared_ptr<TerrainDepositType> type;
@@ -50,33 +50,33 @@ public:
         float scale = 1;
     };
 
-    // The deposits' ids count from `idOffset` on.
+    // The deposits' ids start at `idOffset`.
     DepositField(IDepositHost& host, int idOffset, std::string logName);
     ~DepositField();
     DepositField(const DepositField&) = delete;
 
-    static DepositField* Owner(int depositId); // none for what belongs to no field
+    static DepositField* Owner(int depositId); // null if it belongs to no field
 
     void Generate(const Settings& settings, std::span<const Source> sources,
                   std::span<const FixedPlacement> fixed = {});
     const std::vector<Deposit>& Deposits() const { return _deposits; }
     const Types& AllTypes() const { return _types; }
 
-    // After the terrain has changed. Edits are looked at in the next Update, once all that led to them is done.
+    // After the terrain has changed. Edits are processed in the next Update, once everything that led to them is done.
     void OnTerraformApplied(Vector3 localPoint, float editRadius);
     void RecheckExposed() { _recheckExposed = true; }
     void Update();
     void CheckAllDeposits(); // at once
 
-    // All answer false for a deposit of which it can't be asked now.
+    // All of these return false if the deposit isn't in a suitable state.
     bool ServerFreeForGrab(int depositId);
     bool Dislodge(int depositId);
     bool IsDepositExposed(int depositId) const { return ExposedAt(depositId).has_value(); }
-    std::optional<Vector3> ExposedAt(int depositId) const; // in the world; empty unless it is exposed
+    std::optional<Vector3> ExposedAt(int depositId) const; // in world space; empty unless it is exposed
     void OnDepositCollected(int depositId);
     void OnDepositFreedClient(int depositId);
 
-    // For saves and joiners: places in the list.
+    // For saves and joiners: positions in the list
     std::vector<int> GetRemovedDepositIndices() const;
     void MarkDepositsRemoved(std::span<const int> indices);
     void ResetDepositStates();
@@ -91,14 +91,14 @@ private:
         float scale, size;
     };
     static Quaternion RotationOf(int depositId);
-    bool BuildShape(Deposit& deposit) const; // false when its type has none
+    bool BuildShape(Deposit& deposit) const; // false if its type has none
     bool IsBuried(const Deposit& deposit) const;
     bool Overlaps(Vector3 place, float radius, bool pocketed) const;
     void PlaceFixed(const FixedPlacement& fixed);
     std::vector<Request> MakeRequests(size_t typeCount, Random& random) const;
     bool TrySample(const Request& request, int region, Random& random, Vector3& place, float& depth,
                    bool& volumeExists) const;
-    // False when no place at all suits the type.
+    // False if no place at all suits the type
     bool PlaceAtRandom(const Request& request, int region, Random& random);
     void ReportShapeless(const TerrainDepositType& type);
 
@@ -133,5 +133,5 @@ private:
     };
     std::vector<Edit> _edits;
     bool _recheckExposed = false;
-    std::vector<int> _removedBefore; // what a client hears of before it has placed its deposits
+    std::vector<int> _removedBefore; // reported to a client before it has placed its deposits
 };

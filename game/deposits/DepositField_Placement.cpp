@@ -1,5 +1,4 @@
-// Where deposits lie. Whatever changes here, or in the order of the random draws, moves the deposits of all saved
-// worlds.
+// Where deposits are. Any change here, even to the order of random draws, moves the deposits in all saved worlds.
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
 #include "game/deposits/DepositField.h"
@@ -78,8 +77,8 @@ void DepositField::PlaceFixed(const FixedPlacement& fixed) {
     _deposits.push_back(std::move(deposit));
 }
 
-// The largest come first, while there is room. Their sizes are those that they would have elsewhere: rotations,
-// and what a buried tool is, follow from the id that each gets at last.
+// The largest come first, while there is room. Their sizes assume the ids that they would get in list order: rotations,
+// and which tool a buried tool is, depend on the id that each deposit gets in the end.
 std::vector<DepositField::Request> DepositField::MakeRequests(size_t typeCount, Random& random) const {
     std::vector<Request> requests;
     for (size_t i = 0; i < typeCount; ++i) {

@@ -1,4 +1,4 @@
-// The deposits' objects. All peers see them; the server makes them and lets them go.
+// The deposits' objects. All peers see them; the server creates and releases them.
 #include "engine/base/Log.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
@@ -37,7 +37,7 @@ void DepositField::ServerOpenHole(const Deposit& deposit) {
     if (_settings.freedDigStrength > 0) _host.ServerCarve(deposit.carve, _settings.freedDigStrength);
 }
 
-// The hole is open before the object moves.
+// The hole is opened before the object moves.
 void DepositField::ServerRelease(Deposit& deposit, bool byForce) {
     const TerrainDepositType& type = KindOf(deposit);
     if (byForce || type.mineOnFree) ServerOpenHole(deposit);

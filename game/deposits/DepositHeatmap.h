@@ -1,5 +1,5 @@
-// Soft spots of light where deposits lie, the brighter the richer. It stands in the egg's local space, or in that of
-// a model of it.
+// Soft spots of light where deposits are, brighter for richer ones. Belongs in the local space of the egg, or of a
+// model of it.
 #pragma once
 
 #include "engine/math/Curve.h"
@@ -12,8 +12,8 @@ class DepositHeatmap : public Component {
     COMPONENT(DepositHeatmap, Component);
 
 public:
-    bool fogOfWar = true;    // shows only what scans have revealed
-    float valueForFull = 25; // units that give the full strength
+    bool fogOfWar = true;    // only shows what scans have revealed
+    float valueForFull = 25; // units for full strength
     Curve alphaByValue = Curve::Linear({0, 0.35f}, {1, 1});
     float maxAlpha = 0.85f;
     float minSize = 0.4f, maxSize = 0.9f;

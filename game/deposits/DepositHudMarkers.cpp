@@ -25,7 +25,7 @@ void DepositHudMarkers::LateUpdate() {
     _candidates.clear();
     if (camera && _deposits && markerPrefab && !Player::IsAtScreen()) FindCandidates(*camera);
 
-    size_t shown = 0, named = size_t(maxMarkers); // names would cover each other: one can be read
+    size_t shown = 0, named = size_t(maxMarkers); // names would overlap, so only one is shown
     float nearest = 2 * nameRadius;
     Vector2 screen = gameObject.Get<RectTransform>()->Size();
     for (const Candidate& candidate : _candidates) {
@@ -69,7 +69,7 @@ void DepositHudMarkers::Show(const Candidate& candidate, Vector2 position, Marke
         marker.text->text = LocalizationManager::Get(ResourceTypeNames::NameKey(type.resourceType));
     if (marker.name) {
         marker.name->alpha = 0;
-        marker.name->transform.SetLocalScale(Vector3::One() / Max(scale, 0.01f)); // readable from afar too
+        marker.name->transform.SetLocalScale(Vector3::One() / Max(scale, 0.01f)); // keeps it readable from afar
     }
     if (marker.circle) marker.circle->color = type.scanColor;
 }

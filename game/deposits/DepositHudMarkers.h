@@ -1,4 +1,4 @@
-// Names the nearest deposits on the screen, as far as scans have revealed them.
+// Names the nearest deposits on the screen, as far as scans have revealed them
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -15,11 +15,11 @@ class DepositHudMarkers : public Component {
     COMPONENT(DepositHudMarkers, Component);
 
 public:
-    Ref<GameObject> markerPrefab; // perhaps with a picture in the type's colour, and a text in its own group
+    Ref<GameObject> markerPrefab; // can have an image in the type's colour, and a text in its own group
     int maxMarkers = 24;
-    float maxDistance = 0, fadeBand = 8; // beyond the distance they fade out; 0: they never do
-    float nameRadius = 40;               // round the middle of the screen; beyond it names fade out
-    float cardDistance = 4;              // so close, what one sees has a card with its name
+    float maxDistance = 0, fadeBand = 8; // beyond the distance they fade out; 0: never
+    float nameRadius = 40;               // around the middle of the screen; names outside it fade out
+    float cardDistance = 4;              // any closer, visible deposits have a card with their name
     float nearDistance = 3, farDistance = 30, nearScale = 1.3f, farScale = 0.6f;
 
 protected:
@@ -31,7 +31,7 @@ private:
         Ref<CanvasGroup> group;
         Ref<Graphic> circle;
         Ref<UiText> text;
-        Ref<CanvasGroup> name; // the text, and what shades it
+        Ref<CanvasGroup> name; // the text and its shading
     };
     struct Candidate {
         const Deposit* deposit;

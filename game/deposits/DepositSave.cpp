@@ -1,4 +1,5 @@
-// What a saved world keeps of the egg's deposits: which are gone. And what work orders need to know of them.
+// What a saved world keeps of the egg's deposits, which is the list of those that are gone, and what work orders need
+// to know about them
 #include "engine/objects/GameObject.h"
 #include "game/daycycle/WorkOrderSupply.h"
 #include "game/deposits/FreedDeposit.h"
@@ -30,7 +31,7 @@ int Left(ResourceType resource) {
 }
 int SacksLeft(const WorkOrderStep&) { return Left(ResourceType::EggArterySack); }
 int LeftToShred(const WorkOrderStep& step) { return step.resource ? Left(*step.resource) : -1; }
-// Plating is all round the yolk: whoever sees that is through it.
+// There is plating all around the yolk, so anyone who sees the yolk has got through it.
 int PlatingOpened(const WorkOrderStep& step) {
     return step.resource == ResourceType::EggContainmentPlating && GameObject::Find<YolkSpecimen>();
 }

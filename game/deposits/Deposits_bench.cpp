@@ -7,7 +7,7 @@
 
 namespace {
 
-// What a host usually needs for a frame, in milliseconds; with all deposits in sight, or none.
+// What a host usually needs for a frame, in milliseconds, with all deposits in sight, or none
 double HostFrame(bool withDeposits) {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
@@ -16,7 +16,7 @@ double HostFrame(bool withDeposits) {
     host.Do([&] {
         for (const Deposit& deposit : egg.Deposits()) {
             const TerrainDepositType& type = *egg.DepositTypes()[size_t(deposit.typeIndex)];
-            if (!withDeposits || type.name == "ItemCache") continue; // it would not stay
+            if (!withDeposits || type.name == "ItemCache") continue; // it wouldn't stay
             GameObject& object = Instantiate(type.freedDepositPrefab->gameObject, egg.ToWorld(deposit), {});
             object.Get<FreedDeposit>()->SetData(-1, {}, 1, type.resourceType);
             NetworkServer::Spawn(object);

@@ -1,4 +1,4 @@
-// What lies buried in the egg, and what becomes of it.
+// What is buried in the egg, and what happens to it
 #include "engine/base/Hash.h"
 #include "engine/effects/ParticleSystem.h"
 #include "engine/objects/Assets.h"
@@ -32,7 +32,7 @@ bool IsReady(PlayingMember& member) {
     });
 }
 
-// Opens a way from outside, which ends so far from the deposit's middle.
+// Opens a way from outside, which ends at that distance from the deposit's middle.
 void CutTowards(const Deposit& deposit, float left) {
     Vector3 out = deposit.localPosition.Normalized();
     constexpr float Width = 0.7f, Length = 8;
@@ -45,8 +45,8 @@ void CutTowards(const Deposit& deposit, float left) {
 }
 }
 
-// Saved worlds know deposits by their places in the list. When the second check fails, so do they: change the
-// number only before there are any.
+// Saved worlds identify deposits by their positions in the list. If the second check fails, they would be mixed up, so
+// only change the number while there are no saved worlds.
 TEST_CASE("all deposits fit into any egg, and saved worlds find theirs again") {
     EggFacility facility;
     EggTerrain& terrain = facility.terrain;
@@ -73,11 +73,11 @@ TEST_CASE("all deposits fit into any egg, and saved worlds find theirs again") {
     CHECK(layout == 45105860);
 }
 
-TEST_CASE("a nodule is dug out, and everybody knows") {
+TEST_CASE("a nodule is dug out, and everybody is told") {
     PlayerCrew crew(2);
     auto &host = crew.Host(), &guest = crew[1];
     crew.RunUntil([&] { return IsReady(host) && IsReady(guest); }, 60);
-    // One that lies at the height of the eyes, with nothing else near it, and far from plating, which never heals.
+    // One at eye level, with nothing else near it, and far from plating, which never heals
     int id = host.Do([] {
         const TerrainShape& flesh = GameObject::Find<EggTerrain>()->Shape();
         for (const Deposit& deposit : Buried().Deposits())
@@ -137,7 +137,7 @@ TEST_CASE("a nodule is dug out, and everybody knows") {
           host.Do([&] { return object(host)->ScrapValue(); }));
 }
 
-TEST_CASE("what a scan reveals is marked, as long as it lies there") {
+TEST_CASE("what a scan reveals is marked for as long as it is there") {
     PlayerCrew crew;
     auto& host = crew.Host();
     crew.RunUntil([&] { return IsReady(host); }, 60);
@@ -178,7 +178,7 @@ TEST_CASE("what a scan reveals is marked, as long as it lies there") {
     CHECK(shown().size() == 24);
     TakePicture(crew, host, "revealed");
 
-    // Who stands before the egg sees which of them lie on its far side.
+    // Players in front of the egg see which of them are on its far side.
     host.Do([] { Buried().revealStrength = [](int index) { return index % 20 ? 0 : 1.0f; }; });
     host.Stand({2.9f, 0, -2.9f}, {0, 3, 0});
     crew.Run(1);
@@ -200,7 +200,7 @@ TEST_CASE("the tunnels hide things too") {
     constexpr int First = 2000000;
     const std::vector<Deposit>& deposits =
         host.Do([]() -> auto& { return DepositField::Owner(First)->Deposits(); });
-    CHECK(deposits.size() == 16); // all have found room
+    CHECK(deposits.size() == 16); // there was room for all of them
     auto objects = [&](PlayingMember& member) {
         return member.Do([] {
             std::vector<FreedDeposit*> all;

@@ -75,7 +75,7 @@ void FreedDeposit::SetPhase(Phase phase) {
 }
 
 void FreedDeposit::ApplyRestoredScale() {
-    constexpr float Largest = 20; // a host may say anything: giants would touch the whole world
+    constexpr float Largest = 20; // a host can send anything, and giants would touch the whole world
     float size = _restoredScale->Length();
     if (size >= 1e-5f && size < Largest) transform.SetLocalScale(_restoredScale);
 }
@@ -96,7 +96,7 @@ void FreedDeposit::Activate(float force) {
     ServerOnFreed(_outward, force);
 }
 
-// Its hole takes a few frames until it is open. A body that moves before would be pushed into the flesh.
+// It takes a few frames until the hole is open. A body that moves earlier would be pushed into the flesh.
 Routine FreedDeposit::FallOut(float force) {
     constexpr double Longest = 1;
     auto* flesh = holder ? nullptr : GameObject::Find<EggTerrain>();
@@ -126,7 +126,7 @@ void FreedDeposit::ServerSetGrabbable(bool grabbable) {
     ApplyPhase();
 }
 
-// One that is pulled out of the wall is freed by that; its field opens the hole.
+// Pulling it out of the wall frees it; its field opens the hole.
 void FreedDeposit::OnPickUp() {
     Super::OnPickUp();
     if (!IsServer() || _phase == Phase::FreedPhysics) return;

@@ -1,13 +1,13 @@
-// A deposit as one sees and touches it. It lies dormant in the flesh or the earth until its field (DepositField)
-// frees it; then it stays where it is, or falls out and can be carried like any item.
+// A deposit as players see and touch it. It is dormant in the flesh or the earth until its field (DepositField) frees
+// it; then it either stays where it is, or falls out and can be carried like any item.
 //
-// Kinds that break where they lie ask for strikes, which the server then tells them of:
+// Kinds that break in place ask for strike events, which the server then raises on them:
 //
 //     bool WantsStrikeEvents() const override { return true; }
 //     void ServerOnStruck(const Strike& strike) override { if (++_strikes == 3) Burst(); }
 //
 //     FreedDeposit.cpp        phases, strikes
-//     FreedDeposit_Item.cpp   what it is worth and tells; saves
+//     FreedDeposit_Item.cpp   its value and description, and saves
 #pragma once
 
 #include "game/player/items/HeldItem.h"
@@ -26,37 +26,37 @@ class FreedDeposit : public HeldItem, public INotForHands {
 public:
     enum class Phase : uint8_t { Dormant, FreedStatic, FreedPhysics };
 
-    // The server writes these.
-    Sync<int> DepositId{this, -1}; // in its field; -1: it belongs to none
+    // Written by the server
+    Sync<int> DepositId{this, -1}; // in its field; -1 if it has none
     Sync<int> Units{this, 1};
     Sync<ResourceType> Resource{this, ResourceType::EggCalcifiedNodule};
 
     bool IsDormant() const { return _phase == Phase::Dormant; }
-    DepositField* Field() const; // none for what never lay in one
+    DepositField* Field() const; // null if it was never in one
 
     // On the server
     void SetData(int depositId, Vector3 outward, int units, ResourceType resource); // before it is spawned
-    void Activate(float force);                                                     // falls out
-    void ActivateStatic();                                                          // stays where it is
-    void ServerSetGrabbable(bool grabbable); // by hand, out of the wall
-    // A freed one that never lay anywhere. None without a template.
+    void Activate(float force);                                                     // it falls out
+    void ActivateStatic();                                                          // it stays where it is
+    void ServerSetGrabbable(bool grabbable); // it can be pulled out of the wall by hand
+    // A freed deposit that was never buried. Null if there is no template.
     static FreedDeposit* ServerSpawnLoose(const TerrainDepositType* type, Vector3 position,
                                           Quaternion rotation, Vector3 outward, float force,
                                           float unitsScale = 1);
 
-    // A tool has struck it; on the tool's own peer.
+    // A tool has struck it. Called on the tool's own peer.
     void RequestWobble(Vector3 worldHitDirection, Vector3 worldHitPoint, SwingToolKind tool);
 
-    // Asked of the kind
+    // Properties of the kind
     virtual bool CanBeCarried() const { return true; }
     bool MayBeTaken() const override { return !IsDormant() && CanBeCarried(); }
     bool IsStuck() const { return IsDormant() && CanBeCarried(); }
     const char* WhyNot(const PlayerItemHolder&) const override { return IsStuck() ? "Tip_DepositStuck" : ""; }
     virtual bool CanGrabWhileEmbedded() const { return true; }
     virtual bool WantsStrikeEvents() const { return false; }
-    virtual bool OwnsHitEffects() const { return false; } // else the tool's are seen and heard
-    virtual std::string StrikeTip() const { return ""; }  // shown to whoever strikes it
-    // Its body, in the template's own space; asked of the template.
+    virtual bool OwnsHitEffects() const { return false; } // otherwise players see and hear the tool's
+    virtual std::string StrikeTip() const { return ""; }  // shown to players who strike it
+    // Its body, in the template's own space; called on the template.
     virtual void GetDepositShape(int depositId, std::vector<CarvePrimitive>& into) const;
     float CarvePadding() const;
 
@@ -64,7 +64,7 @@ public:
     int BaseScrapValue() const;      // at the usual price
     int ScrapValue() const override; // today
 
-    // Until it is freed, and where it is when it stays there, the flesh may close over it.
+    // Until it is freed, and afterwards if it stays in place, the flesh can close over it.
     bool HeldInPlace() const override { return _phase != Phase::FreedPhysics || _awaitsHole; }
     void OnPickUp() override;
     bool SavePersisted() const override { return Super::SavePersisted() && !IsDormant(); }
@@ -91,7 +91,7 @@ protected:
     void Awake() override;
     void OnServerStart() override;
     void OnClientStart() override;
-    void StopManagerChecks(); // its field forgets it
+    void StopManagerChecks(); // its field stops tracking it
 
 private:
     void CmdWobble(Connection& sender, Vector3 worldHitDirection, Vector3 worldHitPoint, int tool);
@@ -109,7 +109,7 @@ private:
     Sound freedSound;
 
     Sync<Phase> _phase{this, Phase::Dormant, &FreedDeposit::OnPhaseChanged};
-    Sync<Vector3> _restoredScale{this, {}, &FreedDeposit::ApplyRestoredScale}; // zero: that of its template
+    Sync<Vector3> _restoredScale{this, {}, &FreedDeposit::ApplyRestoredScale}; // zero: the template's
     Sync<bool> _grabbable{this, false, &FreedDeposit::ApplyPhase};
     Vector3 _outward;
     bool _awaitsHole = false; // on the server

@@ -1,4 +1,4 @@
-// A deposit as an item among others: its worth, and what saves keep of it.
+// A deposit as an item: its value, and what saves keep of it
 #include "engine/data/Format.h"
 #include "engine/objects/GameObject.h"
 #include "game/deposits/BotUpgradeItem.h"
@@ -37,7 +37,7 @@ void FreedDeposit::GetInfoAttributes(std::vector<ItemAttribute>& attributes) con
 // Saves
 
 namespace {
-// As older saves call them.
+// Names in older saves
 constexpr std::pair<std::string_view, ResourceType> OldNames[] = {
     {"EggShellChunk", ResourceType::EggShell},
     {"EggFlesh", ResourceType::EggTissue},
@@ -67,7 +67,7 @@ std::optional<ResourceType> ReadResource(const std::string& text) {
     return old != std::end(OldNames) ? old->second : ReadEnum<ResourceType>(text);
 }
 
-// One number stands for all three axes.
+// A single number stands for all three axes.
 Vector3 ReadScale(const std::string& text) {
     std::vector<float> numbers;
     for (size_t begin = 0; begin <= text.size();) {

@@ -64,11 +64,11 @@ void Give(PlayingMember& host, PlayingMember& player, const std::string& tool) {
 }
 }
 
-TEST_CASE("strikes count for those who have the tool and stand there" * doctest::test_suite("freed")) {
+TEST_CASE("strikes count for players who have the tool and are there" * doctest::test_suite("freed")) {
     PlayerCrew crew(2);
     auto &host = crew.Host(), &guest = crew[1];
     uint32_t sack = Spawn(host, "ArterySack").NetId();
-    // What a client claims to have done, with whatever it has in hand, from wherever it is.
+    // What a client claims to have done, with whatever it is holding, from wherever it is
     auto strike = [&](SwingToolKind kind, int times) {
         guest.Do([&] {
             auto* deposit = NetworkClient::Find(sack)->gameObject.Get<FreedDeposit>();
@@ -84,7 +84,7 @@ TEST_CASE("strikes count for those who have the tool and stand there" * doctest:
     crew.Run(0.5);
     CHECK(!strike(SwingToolKind::Pickaxe, 9));
     guest.Stand({0, 0, -22}, Place);
-    crew.Run(3); // what was struck from there before may come late
+    crew.Run(3); // earlier strikes from there can arrive late
     CHECK(!strike(SwingToolKind::Shovel, 9));
     guest.Stand(Place + Vector3{0, 0, -1.5f}, Place);
     crew.Run(0.5);
@@ -92,10 +92,10 @@ TEST_CASE("strikes count for those who have the tool and stand there" * doctest:
     size_t items = host.Do([] { return GameObject::FindAll<HeldItem>().size(); });
     CHECK(strike(SwingToolKind::Shovel, 1));
     CHECK(!On<NestedEgg>(guest, sack));
-    CHECK(host.Do([] { return GameObject::FindAll<HeldItem>().size(); }) > items); // one is gone, more came
+    CHECK(host.Do([] { return GameObject::FindAll<HeldItem>().size(); }) > items); // one is gone, and more appeared
 }
 
-TEST_CASE("a loose geode stays before whoever breaks it" * doctest::test_suite("freed")) {
+TEST_CASE("a loose geode stays in front of the player breaking it" * doctest::test_suite("freed")) {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     crew.AwaitWorlds();
@@ -104,7 +104,7 @@ TEST_CASE("a loose geode stays before whoever breaks it" * doctest::test_suite("
     Vector3 lies = host.Do([&] { return On<Geode>(host, id)->transform.Position(); });
     host.Stand(lies + Vector3{0, 0, -1.3f}, lies);
     crew.Run(1);
-    host.Tap(Key::E); // no hand lifts it: one learns what does help
+    host.Tap(Key::E); // it can't be picked up, but this shows what does help
     crew.Run(1);
     CHECK(IsTold(host, "Tip_Geode"));
     Give(host, host, "Pickaxe");
@@ -160,10 +160,10 @@ TEST_CASE("a geode breaks part by part into gold, and keeps its holes" * doctest
     CHECK(!On<Geode>(guest, id));
 }
 
-TEST_CASE("who pulls a buried tool from the wall has the real one in hand" * doctest::test_suite("freed")) {
+TEST_CASE("pulling a buried tool from the wall puts the real one into your hand" * doctest::test_suite("freed")) {
     PlayerCrew crew(2);
     auto &host = crew.Host(), &guest = crew[1];
-    // It lies in no field, so that taking it is what frees it.
+    // It belongs to no field, so taking it is what frees it.
     uint32_t id = host.Do([&] {
         const GameObject& original = *Assets::LoadTemplate("Prefabs/Deposits/BuriedTool");
         auto& buried = *Instantiate(original, Place, Quaternion::Euler(-90, 0, 0)).Get<BuriedTool>();
@@ -178,7 +178,7 @@ TEST_CASE("who pulls a buried tool from the wall has the real one in hand" * doc
     TakePicture(crew, guest, "buried-tool");
     guest.Tap(Key::E);
     crew.Run(0.5);
-    CHECK(!HandsOf(guest, guest).itemHolder->CurrentItem()); // it sits tight
+    CHECK(!HandsOf(guest, guest).itemHolder->CurrentItem()); // it is stuck
     host.Do([&] { On<BuriedTool>(host, id)->ServerSetGrabbable(true); });
     crew.Run(0.3);
     guest.Tap(Key::E);
@@ -191,7 +191,7 @@ TEST_CASE("who pulls a buried tool from the wall has the real one in hand" * doc
     }
 }
 
-TEST_CASE("what saves keep of a deposit comes back, whichever build wrote it" *
+TEST_CASE("deposits come back from saves, whichever build wrote them" *
           doctest::test_suite("freed")) {
     PlayerCrew crew;
     FreedDeposit& lump = Spawn(crew.Host(), "Nodule");
@@ -240,7 +240,7 @@ TEST_CASE("the yolk counts strikes while the work order asks for them" * doctest
     };
     constexpr const char *Shell = "WorkOrder_Step_Peel", *Yolk = "WorkOrder_Step_Yolk";
     host.Do([] { BreakManager::ServerReportLobbyDoor(true); });
-    strikeAt("WorkOrder_Step_Breach", 0); // whoever sees the yolk is through the plating
+    strikeAt("WorkOrder_Step_Breach", 0); // players who see the yolk have got through the plating
     crew.Run(11);
     CHECK(host.Do([] { return DailyTaskManager::Instance()->CurrentStep()->descriptionKey; }) == Yolk);
     auto look = [&](const char* name) {
@@ -261,7 +261,7 @@ TEST_CASE("the yolk counts strikes while the work order asks for them" * doctest
     CHECK(host.Do([] { return GameObject::FindAll<Chicken>().size(); }) == 1);
 }
 
-TEST_CASE("who stands on the yolk strikes it, what hid it is gone, and strikes of the days before count" *
+TEST_CASE("players on the yolk can strike it, what hid it is gone, and earlier days' strikes count" *
           doctest::test_suite("freed")) {
     PlayerCrew crew(1);
     auto& host = crew.Host();
@@ -287,7 +287,7 @@ TEST_CASE("who stands on the yolk strikes it, what hid it is gone, and strikes o
     CHECK(host.Do([] { return DailyTaskManager::Instance()->Progress(); }) == 1);
     CHECK_FALSE(host.Do([&] { return ResourcePickupManager::Instance()->GetPickup(id); }));
 
-    host.Do([] { // seven strikes on the days before, to a yolk that has healed since
+    host.Do([] { // seven strikes on earlier days, on a yolk that has healed since
         DailyTaskManager::Instance()->LoadSaveData(
             {.stepProgress = 7, .stepTarget = 8, .stepKey = "WorkOrder_Step_Yolk"});
     });
@@ -331,7 +331,7 @@ TEST_CASE("a pickaxe knocks a nodule out of a cave's wall, and hands carry it of
         return member.Do([] { return GameObject::Find<TerrainDepositManager>()->IsInitialized(); });
     };
     crew.RunUntil([&] { return isReady(host) && isReady(guest); }, 60);
-    // A cave beside one that lies not too deep, and a floor to stand on.
+    // A cave beside one that isn't too deep, and a floor to stand on
     Vector3 nodule, cave;
     int id = host.Do([&] {
         const Deposit& deposit = *std::ranges::find_if(egg.Deposits(), [&](const Deposit& each) {
@@ -372,7 +372,7 @@ TEST_CASE("a pickaxe knocks a nodule out of a cave's wall, and hands carry it of
         TakePicture(crew, guest, fmt::format("wall-{}", i));
     }
     guest.HoldButton("leftButton", false);
-    crew.Run(3); // until it lies still
+    crew.Run(3); // until it has come to rest
     CHECK(!lump(guest)->IsDormant());
     CHECK(egg.Deposits()[size_t(id - TerrainDepositManager::IdOffset)].state == DepositState::Collected);
     guest.Tap(Key::Digit2);
@@ -385,7 +385,7 @@ TEST_CASE("a pickaxe knocks a nodule out of a cave's wall, and hands carry it of
     CHECK(HandsOf(guest, host).itemHolder->CurrentItem() == lump(host));
 }
 
-TEST_CASE("what a cache or an artery sack holds stays where it comes out") {
+TEST_CASE("the contents of a cache or an artery sack stay where they come out") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     crew.AwaitWorlds();
@@ -428,7 +428,7 @@ TEST_CASE("what a cache or an artery sack holds stays where it comes out") {
     CHECK(far < found / 4); // some roll down the tunnel
 }
 
-TEST_CASE("a hand at what is stuck in the flesh learns what frees it") {
+TEST_CASE("a player whose hand is on something stuck in the flesh learns what frees it") {
     PlayerCrew crew(1);
     PlayingMember& me = crew.Host();
     me.BeginShift();
@@ -443,7 +443,7 @@ TEST_CASE("a hand at what is stuck in the flesh learns what frees it") {
     CHECK(LastTip(me) == "Tip_DepositStuck");
 }
 
-TEST_CASE("what a blow frees stays in its hole, or falls out of it, also on a slow machine" *
+TEST_CASE("what a blow frees stays in its hole, or falls out of it, even on a slow machine" *
           doctest::test_suite("freed")) {
     PlayerCrew crew(1);
     auto& host = crew.Host();

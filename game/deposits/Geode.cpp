@@ -53,7 +53,7 @@ bool Geode::IsEmpty() const {
     return true;
 }
 
-// Which part
+// Finding the part
 
 float Geode::DistanceTo(size_t part, Vector3 point) const {
     const auto* collider = parts[part]->gameObject.Get<Collider>();
@@ -105,7 +105,7 @@ void Geode::ServerBreakPart(size_t part) {
     if (IsEmpty()) StartRoutine(ServerDestroyEmpty());
 }
 
-// Not every egg has a vein of it: this is as good.
+// Not every egg has a vein of this resource, so breaking a geode counts as mining one.
 void Geode::ServerCountAsMined() const {
     const auto* layers = GameObject::Find<TerrainTypeRegistry>();
     for (int id = 0; layers && id < layers->TypeCount(); ++id)
@@ -133,7 +133,7 @@ void Geode::ServerBurst(const MeshRenderer& part, Vector3 outward) const {
 }
 
 Routine Geode::ServerDestroyEmpty() {
-    co_await Seconds{0.1}; // clients still hear of the last part
+    co_await Seconds{0.1}; // so that clients still get the message about the last part
     Destroy(gameObject);
 }
 

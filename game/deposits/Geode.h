@@ -1,5 +1,5 @@
-// Rock round a heart of gold. Each of its parts takes some strikes, or one blast, and falls apart into pickups; it is
-// never carried.
+// Rock around a heart of gold. Each of its parts takes some strikes, or one blast, and falls apart into pickups. It
+// can't be carried.
 #pragma once
 
 #include "engine/objects/Tween.h"
@@ -13,7 +13,7 @@ class Geode : public FreedDeposit {
     COMPONENT(Geode, FreedDeposit);
 
 public:
-    void ServerBlast(Vector3 centre, float radius); // breaks all parts within it
+    void ServerBlast(Vector3 centre, float radius); // breaks all parts within the sphere
 
     bool CanBeCarried() const override { return false; }
     bool WantsStrikeEvents() const override { return true; }
@@ -44,7 +44,7 @@ private:
     void ApplyMask();
 
     // Set in content
-    Ref<GenericPickup> pickup;            // what falls out
+    Ref<GenericPickup> pickup;            // what it breaks into
     std::vector<Ref<MeshRenderer>> parts; // each with a collider
     std::string strikeTipId, foundAnnouncementId;
     int strikesPerPart = 3;

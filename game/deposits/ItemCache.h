@@ -1,4 +1,4 @@
-// Things that somebody hid in the egg. They fall out as soon as air reaches them.
+// Items that somebody hid in the egg. They fall out as soon as air reaches them.
 #pragma once
 
 #include "game/deposits/FreedDeposit.h"

@@ -1,4 +1,4 @@
-// An egg in the egg. It bursts after a few strikes, and what it held flies out: other deposits, and worn tools.
+// An egg inside the egg. It bursts after a few strikes, and its contents fly out: other deposits, and worn tools.
 #pragma once
 
 #include "game/deposits/StrikeableDeposit.h"
@@ -7,7 +7,7 @@ class NestedEgg : public StrikeableDeposit {
     COMPONENT(NestedEgg, StrikeableDeposit);
 
 public:
-    struct LootEntry { // either of the two
+    struct LootEntry { // one of the two
         std::shared_ptr<TerrainDepositType> deposit;
         Ref<HeldItem> item;
         float weight = 1;

@@ -1,4 +1,4 @@
-// A deposit that strikes break open where it lies. It hums, higher with each strike, and bursts with the last one.
+// A deposit that breaks open in place when struck. It hums, higher with each strike, and bursts with the last one.
 #pragma once
 
 #include "game/audio/SoundFX.h"
@@ -11,16 +11,16 @@ public:
     bool WantsStrikeEvents() const override { return true; }
     bool OwnsHitEffects() const override { return true; }
     int Strikes() const { return _strikes; }
-    float Damage() const; // from 0 to 1, before the last strike
+    float Damage() const; // 0 to 1, excluding the last strike
 
 protected:
     virtual int StrikesToBreak() const = 0;
-    virtual void ServerOnBreak(Connection* striker) = 0; // what is in it comes out
+    virtual void ServerOnBreak(Connection* striker) = 0; // releases its contents
     virtual void ShowHit(Vector3 point, Vector3 normal); // on every peer
 
     void ServerOnStruck(const Strike& strike) override;
     void ServerShowHit(const Strike& strike);
-    int ServerCountStrike(); // gives how many there have been
+    int ServerCountStrike(); // returns the number so far
     void ServerBreak(Connection* striker);
     bool IsBroken() const { return _broken; }
 

@@ -1,5 +1,5 @@
-// What lies buried in many eggs, and how high: enough for all that the work orders ask for? EGGSHIFT_EGGS=1000 looks at
-// so many.
+// What is buried in many eggs, and how high up: is it enough for everything that the work orders ask for?
+// EGGSHIFT_EGGS=1000 checks that many.
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
@@ -14,15 +14,15 @@
 #include <doctest/doctest.h>
 #include <map>
 
-TEST_CASE("every egg holds what the work orders ask for, within reach") {
+TEST_CASE("every egg contains what the work orders ask for, within reach") {
     const char* eggs = std::getenv("EGGSHIFT_EGGS");
 
     EggFacility facility;
     EggTerrain& terrain = facility.terrain;
     auto& buried = *GameObject::Find<TerrainDepositManager>();
 
-    // What all orders together use up, for the largest crew. Scanning leaves things where they are, but a scanner that
-    // nobody has improved doesn't see deep.
+    // What all orders together use up, for the largest crew. Scanning leaves deposits in place, but a scanner without
+    // upgrades doesn't see deep.
     constexpr int Crew = 4;
     std::map<ResourceType, int> asked, askedOfScanner;
     for (const auto& track : Assets::LoadAll<WorkOrderTrack>("Tasks"))

@@ -23,8 +23,8 @@ Vector3 TerrainDepositManager::ToWorld(const Deposit& deposit) const {
 }
 
 int TerrainDepositManager::CountInReach(ResourceType resource) const {
-    constexpr float Highest = 0.25f; // of the egg, wherever that hangs: more takes a quarter of an hour
-    float plating = 1;               // so deep it begins
+    constexpr float Highest = 0.25f; // of the egg's height: going higher takes a quarter of an hour
+    float plating = 1;               // the depth at which it starts
     for (const auto& type : _terrain->TypeRegistry()->types)
         if (type && type->resourceType == ResourceType::EggContainmentPlating) plating = type->depthThreshold;
     const TerrainShape& shape = _terrain->Shape();

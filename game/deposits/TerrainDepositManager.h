@@ -1,4 +1,4 @@
-// What lies buried in the egg, on the object of its flesh.
+// Everything buried in the egg. Belongs on the object with the egg's flesh.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -24,7 +24,7 @@ public:
 
     DepositField::Settings settings;
     std::vector<std::shared_ptr<TerrainDepositType>> depositTypes;
-    std::vector<SpecialDeposit> specialDeposits; // with a place of their own
+    std::vector<SpecialDeposit> specialDeposits; // with fixed places
 
     Routine InitializeRoutine(EggTerrain& terrain) override;
     bool IsInitialized() const { return _initialized; }
@@ -34,10 +34,10 @@ public:
         return *DepositTypes()[size_t(deposit.typeIndex)];
     }
     Vector3 ToWorld(const Deposit& deposit) const;
-    int CountInReach(ResourceType resource) const; // still buried, where a work order may ask for it
+    int CountInReach(ResourceType resource) const; // still buried, within reach for work orders
 
     // How far scans have revealed a deposit to this player, 0 to 1. The scanner sets the function, which takes the
-    // deposit's place in the list; without it nothing is revealed.
+    // deposit's position in the list; without it, nothing is revealed.
     std::function<float(int index)> revealStrength;
     float RevealStrength01(const Deposit& deposit) const {
         return revealStrength ? revealStrength(deposit.id - IdOffset) : 0;

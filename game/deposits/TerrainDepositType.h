@@ -1,7 +1,8 @@
-// A kind of buried deposit: what it yields, how often it lies where, and how it comes free.
+// A kind of buried deposit: what it yields, how many there are, where, and how it comes free
 //
-// Saved worlds know deposits by their place in the list, which follows from the types in their order, their counts,
-// scales and shapes. Changing one of these moves other deposits than those that a saved crew has dug out.
+// Saved worlds identify deposits by their position in the list, which depends on the order of the types, their counts,
+// scales and shapes. After changing any of these, other deposits are missing than the ones that a saved crew has dug
+// out.
 #pragma once
 
 #include "engine/data/Type.h"
@@ -18,16 +19,16 @@ struct TerrainDepositType {
     Color scanColor;
     bool scannable = true;
     float minScale = 0.7f, maxScale = 1.3f;
-    int baseUnits = 5; // of one of scale 1
+    int baseUnits = 5; // at scale 1
     int count = 10;
     float minDepth = 0, maxDepth = 1, minHeight = 0;                   // shares of the whole
-    std::vector<std::shared_ptr<TerrainType>> allowedTerrainTypesList; // none: all
+    std::vector<std::shared_ptr<TerrainType>> allowedTerrainTypesList; // if empty, all
 
     bool staticFixture = false; // never comes free
-    bool physicsOnFree = false; // falls out of the wall, else stays where it is
-    bool canDislodge = true;    // by a tool's blow
-    bool mineOnFree = true;     // flesh around it goes as soon as it is dug out far enough
-    bool mineOnPlace = false;   // lies in a hole from the start
+    bool physicsOnFree = false; // it falls out of the wall; otherwise it stays in place
+    bool canDislodge = true;    // with a blow from a tool
+    bool mineOnFree = true;     // the flesh around it disappears once it has been dug out far enough
+    bool mineOnPlace = false;   // it is in a hole from the start
     Ref<FreedDeposit> freedDepositPrefab;
 
     uint8_t GetAllowedTerrainMask(const TerrainTypeRegistry* registry) const;

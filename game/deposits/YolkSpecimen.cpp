@@ -26,7 +26,7 @@ void YolkSpecimen::OnServerStart() {
     Super::OnServerStart();
     if (SaveManager::LoadInProgress()) return;
     PlaytestReport::Milestone("yolk_exposed");
-    // Plating is all round it: whoever sees it is through that.
+    // There is plating all around it, so anyone who sees it has got through that.
     Achievements::ServerGrantCrew("BREACH");
     DailyTaskManager::ServerReportResource(WorkOrderVerb::BreachLayer, ResourceType::EggContainmentPlating,
                                            1);
@@ -53,7 +53,7 @@ std::string YolkSpecimen::StrikeTip() const {
     return BreakManager::IsSleepPhase() ? "Tip_YolkTomorrow" : "";
 }
 
-// What was dug loose above it would hide it from whoever strikes.
+// Loose pieces above the yolk would hide it from players who strike it.
 void YolkSpecimen::SwallowPieces() const {
     constexpr float Around = 1;
     auto* pickups = ResourcePickupManager::Instance();
@@ -67,7 +67,7 @@ void YolkSpecimen::ServerOnStruck(const Strike& strike) {
     if (BreakingIsTheOrder()) {
         bool wasAsked = DailyTaskManager::AsksFor(WorkOrderVerb::FindYolk);
         DailyTaskManager::ServerReport(WorkOrderVerb::FindYolk, 1);
-        // The order remembers strikes that a yolk has forgotten since the flesh closed over it.
+        // The order remembers strikes that the yolk has forgotten because the flesh closed over it.
         bool isDone = wasAsked && !DailyTaskManager::AsksFor(WorkOrderVerb::FindYolk);
         if (ServerCountStrike() >= _strikesToBreak || isDone) return ServerBreak(strike.striker);
         SwallowPieces();

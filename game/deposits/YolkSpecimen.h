@@ -1,5 +1,5 @@
-// The egg's yolk. Once it lies open, all hear of it; strikes count while the work order asks for them. What it holds
-// gets out, and with that the story comes to its end.
+// The egg's yolk. Once it is exposed, everyone is told; strikes count while the work order asks for them. Then what is
+// inside gets out, and the story comes to its end.
 #pragma once
 
 #include "game/deposits/StrikeableDeposit.h"

@@ -18,7 +18,7 @@ void YolkUnrest::Awake() {
     _wobble = gameObject.Get<JiggleWobble>();
 }
 
-// Who joins finds as many cracks as the others see.
+// Joiners see as many cracks as everyone else.
 void YolkUnrest::Start() {
     for (int i = 0; i < _yolk->Strikes(); ++i) {
         Vector3 way = Peer::Current().GetRandom().OnSphere();

@@ -1,5 +1,5 @@
-// What lives in the yolk shows: on every peer a shadow moves under its skin, and it starts now and then. Each strike
-// leaves a crack, and makes all of it brighter and wilder.
+// Signs of the creature in the yolk: on every peer, a shadow moves under its skin, and jerks now and then. Each strike
+// leaves a crack, and makes everything brighter and wilder.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -21,12 +21,12 @@ protected:
     void Update() override;
 
 private:
-    // Set in the template. What has two values begins with the first, and comes to the second before the last strike.
+    // Set in the template. Pairs of values start at the first one, and reach the second before the last strike.
     Ref<GameObject> body, crack; // the crack is a template
-    Ref<GameObject> shadow;      // turns about the middle
+    Ref<GameObject> shadow;      // it turns about the middle
     Ref<Light> light;
     float radius = 0.37f;
-    Vector2 turnSpeed{25, 190};     // degrees a second
+    Vector2 turnSpeed{25, 190};     // degrees per second
     Vector2 startInterval{4, 0.6f}; // seconds
     Vector2 startStrength{0.25f, 1.1f};
     float brightness = 7;

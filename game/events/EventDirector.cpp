@@ -35,7 +35,7 @@ NightHook s_night(NightStep::EndEvents, "EventDirector", [] {
 });
 }
 
-// What others ask
+// Questions from other code
 
 EventDirector* EventDirector::Instance() { return s_instance->Get(); }
 bool EventDirector::HazardRunning() { return Instance() && Instance()->_activeHazard; }
@@ -73,7 +73,7 @@ bool EventDirector::InEventHours(float minute) const {
     return minute >= float(eventsFromHour * 60) && minute < float(eventsUntilHour * 60);
 }
 
-// Life
+// Life cycle
 
 void EventDirector::Awake() {
     if (*s_instance) return Destroy(*this);
@@ -98,7 +98,7 @@ void EventDirector::Update() {
     if (IsServer() && dayClock) Tick();
 }
 
-// Which events run, and what every peer makes of it
+// Which events are running, and what every peer does about it
 
 void EventDirector::ApplyMask() {
     for (int i = 0; i < Count(); ++i)
@@ -116,7 +116,7 @@ void EventDirector::RefreshHazard() {
     _activeHazard = hazard;
 }
 
-// Joiners learn from the state which events run, and the rest from the events themselves.
+// Joiners get the list of running events from the synchronised state, and the rest from the events themselves.
 void EventDirector::SyncToClient(Connection& client) {
     SERVER_ONLY();
     if (client.IsLocal()) return;
@@ -124,7 +124,7 @@ void EventDirector::SyncToClient(Connection& client) {
         if (IsRunning(i) && At(i)) At(i)->ServerReplayTo(client);
 }
 
-// The alarm, which several events may share
+// The alarm, which several events can share
 
 void EventDirector::RaiseAlarm(int index) {
     if (!At(index) || !At(index)->raisesAlarm) return;

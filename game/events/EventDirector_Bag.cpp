@@ -21,7 +21,7 @@ void EventDirector::PlanRandom(int day) {
     }
 }
 
-// Days with random events follow a rhythm. A day that has begun one stays such a day when it is planned anew.
+// Days with random events follow a rhythm. A day on which one has begun remains such a day when it is replanned.
 int EventDirector::RandomCount(int day) const {
     if (day < firstRandomDay || maxRandomPerDay <= 0) return 0;
     EventHistory::AccrueRhythm(day, eventDayShare);
@@ -54,7 +54,7 @@ void EventDirector::RefillBag(int day) {
     ShuffleBag(_bag, _lastDealt);
 }
 
-// When
+// Choosing the time
 
 std::optional<EventDirector::Window> EventDirector::WindowOf(const WorldEvent& event) const {
     int sleepMinute = (dayClock ? dayClock->SleepHour() : 20) * 60;
@@ -82,7 +82,7 @@ bool EventDirector::IsClear(int minute) const {
     });
 }
 
-// When a random event can't begin, another may come later that day
+// When a random event can't begin, another can come later that day
 
 void EventDirector::ServerReplaceDroppedSlot(const Slot& slot) {
     SERVER_ONLY();
@@ -127,7 +127,7 @@ bool EventDirector::CanReplace(int index, const Slot& dropped) const {
            GameManager::PlayerCount() >= event.minPlayers && event.ServerCanRun();
 }
 
-// At the bottom, in the order in which they were dealt.
+// At the bottom, in the order in which they were dealt
 void EventDirector::PutBack(const std::vector<int>& indices) {
     _bag.insert(_bag.begin(), indices.begin(), indices.end());
 }

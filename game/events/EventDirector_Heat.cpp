@@ -40,7 +40,7 @@ void EventDirector::TryHeatEvent() {
     TryBegin({.minute = RoundToInt(dayClock->InGameMinutes()), .index = index, .fromHeat = true}, true);
 }
 
-// Each stands in the list as often as its weight says. What could not begin now would only shake the egg.
+// Each is in the list as many times as its weight says. An event that can't begin now would leave the egg only shaking.
 std::vector<int> EventDirector::HeatCandidates(int day) const {
     std::vector<int> fitting;
     for (int i = 0; i < Count(); ++i)
@@ -62,7 +62,7 @@ bool EventDirector::IsHeatEligible(int index) const {
            (!BreakManager::IsChill() || event->RunsInChill());
 }
 
-// The bag that decides which one comes. It is saved, so it holds ids.
+// The bag that decides which event comes. It is saved, so it holds ids.
 
 int EventDirector::TakeFromHeatBag(int day, const std::vector<int>& candidates) {
     EventHistorySaveData& history = EventHistory::Current();
@@ -106,7 +106,7 @@ void EventDirector::RefillHeatBag(int day) {
     ShuffleBag(history.heatBag, history.lastHeatEventId);
 }
 
-// What the crew sees and feels of it
+// What the crew notices of it
 
 Routine EventDirector::Telegraph(Slot slot) {
     EggShakeEvent* shake = EggShakeEvent::Instance();
@@ -120,7 +120,7 @@ Routine EventDirector::Telegraph(Slot slot) {
     co_await Warn(At(slot.index)->telegraphMessageKey);
 }
 
-// To the last word, so that there is time to do what it says.
+// Until the last word has been spoken, so that there is time to act on it
 Routine EventDirector::Warn(std::string announcement, double mostSeconds) {
     Ref<PADirector> announcer = PADirector::Instance();
     if (announcement.empty() || !announcer) co_return;
@@ -144,7 +144,7 @@ void EventDirector::RpcShake(EggShakeEvent::Severity severity) {
     if (EggShakeEvent* shake = EggShakeEvent::Instance()) shake->Play(severity);
 }
 
-// The egg has had its say.
+// The egg has responded, so it calms down.
 void EventDirector::CoolAfterHeatRun() {
     AgitationManager* agitation = AgitationManager::Instance();
     if (!agitation) return;

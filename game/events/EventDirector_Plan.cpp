@@ -68,7 +68,7 @@ void EventDirector::PlanScripted(int day) {
     }
 }
 
-// The event itself notes that the holiday has been.
+// The event itself records that the holiday has taken place.
 bool EventDirector::RollHolidayDay(int day) const {
     constexpr int firstDay = 2;
     constexpr float chance = 0.5f;
@@ -81,7 +81,7 @@ bool EventDirector::RollHolidayDay(int day) const {
     return today;
 }
 
-// Events that ask to come along, whatever else happens that day
+// Events that ask to ride along, whatever else happens that day
 
 void EventDirector::PlanRiders(int day) {
     for (int i = 0; i < Count(); ++i) {
@@ -120,7 +120,7 @@ void EventDirector::LogPlan(int day) const {
     LogInfo("[Events] Day {} plan: {} (* = scripted)", day, text);
 }
 
-// What is wrong with the scene; nothing is put right.
+// Logs what is wrong with the scene, but corrects nothing.
 void EventDirector::CheckScene() const {
     if (!dayClock) LogError("[Events] 'dayClock' not assigned");
     if (!objectiveBanner) LogError("[Events] 'objectiveBanner' not assigned");

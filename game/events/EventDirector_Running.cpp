@@ -20,7 +20,7 @@ void EventDirector::Tick() {
         TryBegin(_plan[_nextSlot++], false);
 }
 
-// Whether an event may begin
+// Whether an event can begin
 
 void EventDirector::TryBegin(Slot slot, bool forced) {
     SERVER_ONLY();
@@ -37,7 +37,7 @@ void EventDirector::TryBegin(Slot slot, bool forced) {
     _leadIn = StartRoutine(LeadInThenBegin(slot));
 }
 
-// What a developer or the egg wants is asked less than what was planned.
+// Events forced by a developer or the egg face fewer checks than planned ones.
 std::string EventDirector::FindObstacle(const Slot& slot) const {
     const WorldEvent& event = *At(slot.index);
     bool keepsHours = !slot.forced || (slot.fromHeat && !slot.debug);
@@ -52,7 +52,7 @@ std::string EventDirector::FindObstacle(const Slot& slot) const {
     return slot.forced ? "" : FindBadCompany(event);
 }
 
-// Only one event at a time may set the crew a task: there is one panel for it.
+// Only one event at a time can set the crew a task, as there is one panel for it.
 std::string EventDirector::FindBadCompany(const WorldEvent& event) const {
     bool isObjective = dynamic_cast<const IEventObjective*>(&event);
     for (int i = 0; i < Count(); ++i) {
@@ -69,7 +69,7 @@ std::string EventDirector::FindBadCompany(const WorldEvent& event) const {
 
 // Beginning
 
-// Whatever ends it, the crew is no longer told that something comes.
+// However the announcement ends, the crew is no longer told that something is coming.
 struct EventDirector::Announcement {
     Ref<EventDirector> director;
     ~Announcement() {
@@ -126,7 +126,7 @@ void EventDirector::ServerEnd(WorldEvent& event) {
     index == _beginning ? void(StartRoutine(EndSoon(index))) : EndOne(index, "it finished itself");
 }
 
-// Guests hear only how things stand at a frame's end: they would never know of it.
+// Guests only see the state at the end of a frame, so they would never learn about the event otherwise.
 Routine EventDirector::EndSoon(int index) {
     co_await Seconds{0.1};
     EndOne(index, "it finished itself");
@@ -173,7 +173,7 @@ bool EventDirector::ServerDebugRunExclusive(WorldEvent& event) {
     }
     if (!event.ServerCanRun()) return false;
     ServerEndAll("cleared for trigger_event", false);
-    if (!event.ServerCanRun()) return false; // it needed one of those that ran
+    if (!event.ServerCanRun()) return false; // it needed one of those that were running
     bool asHeat = event.shakeConsequence;
     TryBegin({.index = index, .scripted = !asHeat, .fromHeat = asHeat, .debug = true}, true);
     return true;

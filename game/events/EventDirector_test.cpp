@@ -1,4 +1,4 @@
-// The director with events that only note what happens to them.
+// The director with events that only record what happens to them
 #include "game/events/EventDirector.h"
 
 #include "engine/net/NetworkServer.h"
@@ -89,7 +89,7 @@ struct Facility {
 };
 }
 
-TEST_CASE("every peer lives through an event in the same order, also who joins in its midst") {
+TEST_CASE("every peer goes through an event in the same order, even when joining in the middle of it") {
     Facility facility;
     ProbeEvent& b = facility.Event(facility.crew.Host(), "B");
     facility.Host([&](EventDirector& director) { director.ServerForceRun(b, false); });
@@ -97,7 +97,7 @@ TEST_CASE("every peer lives through an event in the same order, also who joins i
     CHECK(facility.Heard(0, "B") == "start begin m ");
     CHECK(facility.Heard(1, "B") == "start m ");
 
-    // Also of one that finds nothing to do.
+    // Even for one that finds nothing to do
     ProbeEvent& c = facility.Event(facility.crew.Host(), "C");
     c.endsAtOnce = true;
     facility.Host([&](EventDirector& director) { director.ServerForceRun(c, false); });
@@ -105,7 +105,7 @@ TEST_CASE("every peer lives through an event in the same order, also who joins i
     CHECK(facility.Heard(0, "C") == "start begin stop end ");
     CHECK(facility.Heard(1, "C") == "start stop ");
 
-    // Only who sends what can be read is heard, and only while the event runs.
+    // Only clients that send readable messages are heard, and only while the event is running.
     for (size_t i : {0, 1})
         facility.crew[i].Do([&] {
             auto& event = static_cast<ProbeEvent&>(*EventDirector::Instance()->FindEvent("B"));
@@ -140,9 +140,9 @@ TEST_CASE("an event that can't begin is dropped, and some carry over the night")
     b.carries = true;
     facility.Host([&](EventDirector& director) {
         director.ServerForceRun(b, false);
-        director.ServerForceRun(a, false); // it bears no company
+        director.ServerForceRun(a, false); // it doesn't allow others beside it
         b.canRun = false;
-        director.ServerForceRun(b, false); // it runs already
+        director.ServerForceRun(b, false); // it is already running
     });
     facility.crew.Run(0.2);
     CHECK(facility.Heard(0, "A") == "");
@@ -155,7 +155,7 @@ TEST_CASE("an event that can't begin is dropped, and some carry over the night")
     facility.Host([](EventDirector& director) { director.ServerPlanDay(); });
     CHECK(facility.Heard(0, "B") == "start resume ");
 
-    // By hand, everything else ends.
+    // Running an event by hand ends everything else.
     a.canRun = false;
     facility.Host([&](EventDirector& director) { CHECK_FALSE(director.ServerDebugRunExclusive(a)); });
     a.canRun = true;
@@ -165,7 +165,7 @@ TEST_CASE("an event that can't begin is dropped, and some carry over the night")
     CHECK(facility.Heard(1, "A") == "start m ");
 }
 
-TEST_CASE("another event takes the place of one that can't begin when it is due") {
+TEST_CASE("another event replaces one that can't begin when it is due") {
     Facility facility;
     ProbeEvent* events[] = {&facility.Event(facility.crew.Host(), "A"),
                             &facility.Event(facility.crew.Host(), "B")};
@@ -192,7 +192,7 @@ TEST_CASE("a world remembers its events, and every second or third day is a quie
     std::string days;
     for (int day = 4; day <= 11; ++day) {
         EventHistory::AccrueRhythm(day, 0.7f);
-        EventHistory::AccrueRhythm(day, 0.7f); // planned anew
+        EventHistory::AccrueRhythm(day, 0.7f); // planned again
         bool isDue = EventHistory::Current().rhythmCredit >= 1;
         days += isDue ? 'e' : '.';
         if (!isDue) continue;

@@ -15,7 +15,7 @@ DESCRIBE_RECORD(EventHistorySaveData, entries, rhythmCredit, rhythmAccruedDay, r
 
 namespace {
 struct History {
-    EventHistorySaveData data; // but for what was sold
+    EventHistorySaveData data; // except for what was sold
     std::vector<ResourceType> sold;
 };
 PeerLocal<History> s_history;

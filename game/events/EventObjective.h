@@ -1,6 +1,5 @@
-// What an event shows on the panel for the crew's task of the moment (EventObjectiveUI). Such an event keeps its
-// answers right on every peer, and says when they change. At most one of them runs at a time; ObjectiveEvent is
-// their base.
+// What an event shows on the panel for the crew's current task (EventObjectiveUI). Such an event keeps its values
+// correct on every peer, and reports changes. At most one of them runs at a time; ObjectiveEvent is their base.
 #pragma once
 
 #include "engine/data/Format.h"
@@ -16,7 +15,7 @@ public:
     virtual ~IEventObjective() = default;
 
     virtual bool IsRunning() const = 0;
-    virtual bool TargetKnown() const = 0; // on this peer: until then there is a dash for the deadline
+    virtual bool TargetKnown() const = 0; // on this peer; until then, the panel shows a dash for the deadline
     virtual float Progress01() const = 0;
     virtual bool ShowsProgress() const = 0;
     virtual std::string ProgressText() const = 0;
@@ -24,7 +23,7 @@ public:
     virtual float SecondsRemaining() const = 0;
     virtual EventObjectiveVerdict Outcome() const = 0;
 
-    // Keys of texts. The description's {0} is the deadline.
+    // Text keys. The description's {0} is the deadline.
     virtual std::string TitleKey() const = 0;
     virtual std::string DescriptionKey() const = 0;
     virtual std::vector<FormatArgument> DescriptionExtraArgs() const { return {}; } // {1} and so on
@@ -33,7 +32,7 @@ public:
 };
 
 namespace EventObjectives {
-std::vector<IEventObjective*> All(); // in the order in which they registered
+std::vector<IEventObjective*> All(); // in order of registration
 void Register(IEventObjective& objective);
 void Unregister(IEventObjective& objective);
 Event<>& Changed();

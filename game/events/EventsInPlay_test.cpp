@@ -1,4 +1,4 @@
-// What players notice of some events.
+// What players notice of some events
 #include "engine/geometry/Mesh.h"
 #include "engine/objects/GameObject.h"
 #include "engine/render/MeshRenderer.h"
@@ -25,8 +25,7 @@ void Force(PlayingMember& host, const char* id) {
 }
 }
 
-TEST_CASE("when the power fails, everybody gets a lamp that shines and can fetch it, whatever lies behind "
-          "boarded doors") {
+TEST_CASE("when the power fails, everybody can fetch a lamp that works, whatever there is behind boarded doors") {
     for (int players : {1, 4}) {
         PlayerCrew crew(players);
         PlayingMember& host = crew.Host();
@@ -48,19 +47,19 @@ TEST_CASE("when the power fails, everybody gets a lamp that shines and can fetch
         crew.Run(40);
         CHECK(lamps() - before == players);
         CHECK(shining() - shoneBefore == players);
-        host.Do([] { // the way there is open, on the first day too
+        host.Do([] { // the way there is open, even on the first day
             CHECK(std::ranges::any_of(GameObject::FindAll<Door>(), [](const Door* door) {
                 return door->DoorId() == "shop" && door->IsOpen();
             }));
             CHECK(HudWaypoints::IsShowing("dispenser"));
             HudWaypoints::Clear("dispenser");
         });
-        // Nobody has taken them. The next time they are still there, and so is the mark.
+        // Nobody has taken them. Next time they are still there, and so is the mark.
         host.Do([] { EventDirector::Instance()->ServerEndAll("", false); });
         Force(host, "PowerCutEvent");
         crew.Run(20);
         CHECK(lamps() - before == players);
-        if (players == 1) crew.Join(); // who comes now needs a lamp, too
+        if (players == 1) crew.Join(); // players who join now need a lamp, too
         crew.AwaitWorlds();
         for (size_t i = 0; i < crew.Size(); ++i)
             CHECK(crew[i].Do([] { return HudWaypoints::IsShowing("dispenser"); }));
@@ -73,7 +72,7 @@ TEST_CASE(
     PlayingMember& host = crew.Host();
     crew.BeginShift();
     auto timesTold = [&] {
-        crew.Run(40); // whatever else there is to say
+        crew.Run(40); // until all other announcements are over
         return host.Do([] { return PAHistory::TimesSaid("PowerRestored"); });
     };
     host.Do([] { BreakManager::Clock()->SetTime(12, 0); });
@@ -88,7 +87,7 @@ TEST_CASE(
     CHECK(host.Do([] { return BreakManager::IsSleepPhase(); }));
 }
 
-TEST_CASE("the magnet's field is seen round the egg") {
+TEST_CASE("players see the magnet's field around the egg") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     crew.BeginShift();
@@ -98,6 +97,6 @@ TEST_CASE("the magnet's field is seen round the egg") {
     host.Do([] {
         for (MeshRenderer* renderer : GameObject::FindAll<MeshRenderer>())
             if (renderer->gameObject.name == "MagneticFieldHull")
-                CHECK(renderer->GetMesh()->GetBounds().Size().y > 5); // without it the hull is never drawn
+                CHECK(renderer->GetMesh()->GetBounds().Size().y > 5); // without bounds, the hull is never drawn
     });
 }

@@ -11,7 +11,7 @@
 
 namespace {
 
-// What each frame costs the main thread, in milliseconds.
+// What each frame costs the main thread, in milliseconds
 std::vector<double> FramesOf(PlayerCrew& crew, int count) {
     auto now = [] {
         timespec time;
@@ -86,12 +86,12 @@ void Beginning(benchmark::State& state) {
     PlayerCrew crew(1);
     BeginDay(crew);
     double usual = Usual(FramesOf(crew, 500)), worst = 0;
-    for (const char* id : Lasting) Begin(crew, id), crew.Run(4); // the game makes its sounds before
+    for (const char* id : Lasting) Begin(crew, id), crew.Run(4); // so that the game has already created its sounds
     crew.Host().Do([] { EventDirector::Instance()->ServerEndAll("the benchmark", false); });
     crew.Run(10);
     for (auto _ : state)
         for (const char* id : Lasting) {
-            double least = 1e9; // of a few times, so that a busy machine doesn't count
+            double least = 1e9; // of several runs, so that a busy machine doesn't count
             for (int time = 0; time < 4; ++time) least = std::min(least, FrameOfBegin(crew, id) - usual);
             worst = std::max(worst, least);
         }

@@ -52,7 +52,7 @@ namespace {
 
 uint64_t HostId() { return GameManager::GetAllPlayerControllers()[0]->steamId; }
 
-// What an event needs before it can come.
+// What an event needs before it can occur
 void Prepare(PlayingMember& host, const std::string& id) {
     host.Do([&] {
         std::vector<PlayerController*> crew = GameManager::GetAllPlayerControllers();
@@ -73,7 +73,7 @@ void Prepare(PlayingMember& host, const std::string& id) {
     });
 }
 
-// Which events run here.
+// The events running on this peer
 std::string Running(PlayingMember& member) {
     return member.Do([] {
         std::string running;
@@ -83,7 +83,7 @@ std::string Running(PlayingMember& member) {
     });
 }
 
-// On the panel for the crew's task of the moment.
+// On the panel for the crew's current task
 std::string Panel(PlayingMember& member, const char* part) {
     return member.Do([&]() -> std::string {
         const GameObject& shown = GameObject::Find<EventObjectiveUI>()->transform.FindChild(part)->gameObject;
@@ -91,7 +91,7 @@ std::string Panel(PlayingMember& member, const char* part) {
     });
 }
 
-// What an event has put into the world, or changed in it, on this peer.
+// What an event has added to the world, or changed in it, on this peer
 std::string Traces(PlayingMember& member) {
     return member.Do([] {
         std::string traces;
@@ -143,7 +143,7 @@ struct Facility {
 };
 }
 
-TEST_CASE("each event begins by command, is the same for all, and leaves nothing behind" *
+TEST_CASE("each event begins on command, is the same for all, and leaves nothing behind" *
           doctest::test_suite("events")) {
     Facility facility;
     auto& [crew, host, guest] = facility;
@@ -172,7 +172,7 @@ TEST_CASE("each event begins by command, is the same for all, and leaves nothing
         }));
         crew.RunUntil([&] { return Running(guest) == id + " "; }, 30);
         REQUIRE_MESSAGE(!host.Logged("no pa.json entry"), "its announcement is not in content/Data/pa.json");
-        if (!endsItself) crew.Run(0.5); // else it may be over by then
+        if (!endsItself) crew.Run(0.5); // otherwise it could be over by then
         CHECK(Traces(host) == traces);
         if (getenv("EGGSHIFT_PICTURES")) {
             if (id != "PizzaPartyEvent") guest.Stand({-14, 0, -12}, {0, 5, 0});
@@ -187,7 +187,7 @@ TEST_CASE("each event begins by command, is the same for all, and leaves nothing
     }
 }
 
-TEST_CASE("some join in the midst of events, and the night ends all but the flood, also in a saved world" *
+TEST_CASE("players join during events, and the night ends all but the flood, even in a saved world" *
           doctest::test_suite("events")) {
     TemporaryFolder folder("events");
     CrewMember::hostFolder = folder.path;
@@ -204,7 +204,7 @@ TEST_CASE("some join in the midst of events, and the night ends all but the floo
     CHECK(Traces(late) == "dark outage hazard leaks boost costume pizza ");
     crew.Leave(late);
 
-    // The bell rings while the egg holds somebody's hammer.
+    // The bell rings while the egg is holding somebody's hammer.
     Ref<Hammer> hammer = host.Do([&] {
         GameObject& item = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Hammer"), {0, 1, -15}, {});
         NetworkServer::Spawn(item);
@@ -225,7 +225,7 @@ TEST_CASE("some join in the midst of events, and the night ends all but the floo
     CHECK(Traces(guest) == "hazard leaks ");
     CHECK(Traces(host) == "hazard leaks ");
 
-    // The checkpoint knows which pipes leak; the next shift goes on with them.
+    // The checkpoint remembers which pipes leak, and the next shift continues with them.
     host.Do([] { SaveManager::Instance()->LoadCheckpoint(); });
     crew.RunUntil([&] { return host.Do(&SaveManager::LoadInProgress); }, 10);
     crew.AwaitWorlds();
@@ -257,7 +257,7 @@ TEST_CASE("the crew's tasks are passed or failed, and paid for" * doctest::test_
         crew.RunUntil([&] { return Running(guest).find(id) == std::string::npos; }, 20);
     };
 
-    // By the shredder's key, which takes no tools on other days.
+    // With the shredder's key, which doesn't accept tools on other days
     auto feed = [&](auto find) {
         const Transform& shredder =
             host.Do([]() -> Transform& { return GameObject::Find<ShreddingMachine>()->transform; });
@@ -309,14 +309,14 @@ TEST_CASE("the crew's tasks are passed or failed, and paid for" * doctest::test_
     CHECK(candy.Outcome() == EventObjectiveVerdict::Passed);
     CHECK(balance(guest) == before + 5000);
 
-    // Fair shares, to the cent.
+    // Fair shares, to the cent
     int total = balance(host) + balance(guest);
-    facility.Force("WealthRedistributionEvent"); // which needs a rich host first
+    facility.Force("WealthRedistributionEvent"); // it needs a rich host first
     end("WealthRedistributionEvent");
     CHECK(balance(host) + balance(guest) == total + 20000);
     CHECK(std::abs(balance(host) - balance(guest)) <= 1);
 
-    // What a shortage brings is counted before everybody's eyes.
+    // Everybody sees how much a shortage brings in.
     facility.Force("ResourceShortageEvent");
     host.Do([] { ResourcePricing::ServerBonusPaid().Raise(700); });
     crew.Run(0.5);
@@ -324,7 +324,7 @@ TEST_CASE("the crew's tasks are passed or failed, and paid for" * doctest::test_
     host.Do([] { EventDirector::Instance()->ServerEndAll("the test", false); });
     crew.Run(0.5);
 
-    // Who doesn't earn enough is sent to bed.
+    // If the crew doesn't earn enough, it is sent to bed.
     facility.Force("HappyHourEvent");
     crew.Run(0.5);
     GoalEvent& audit = task("HappyHourEvent");
@@ -354,7 +354,7 @@ TEST_CASE("with easy nights, nobody is sent to bed for a poor happy hour" * doct
     CHECK_FALSE(guest.Do(&BreakManager::IsSleepPhase));
 }
 
-TEST_CASE("an egg that has had enough shakes and answers, each time differently, but not into the void" *
+TEST_CASE("an egg that has had enough shakes and responds, each time differently, but never without effect" *
           doctest::test_suite("events")) {
     Facility facility;
     auto& [crew, host, guest] = facility;
@@ -362,7 +362,7 @@ TEST_CASE("an egg that has had enough shakes and answers, each time differently,
     auto isAnnounced = [&] { return guest.Do(&EventDirector::HeatEventLeadingIn); };
     auto fill = [&] { host.Do([] { AgitationManager::Instance()->AddToGauge(1000); }); };
 
-    // Somebody bears no company: the egg must wait.
+    // An event that allows no others is running, so the egg must wait.
     facility.Force("ResourceShortageEvent");
     WorldEvent& shortage = host.Do(
         []() -> WorldEvent& { return *EventDirector::Instance()->FindEvent("ResourceShortageEvent"); });
@@ -388,7 +388,7 @@ TEST_CASE("an egg that has had enough shakes and answers, each time differently,
     for (int round = 0; round < 3; ++round) {
         fill();
         crew.RunUntil(isAnnounced, 5);
-        if (round == 0) { // the first time it is explained, to the end
+        if (round == 0) { // the first time, the whole explanation is played
             crew.RunUntil([&] { return timesSaid("HeatMaxed") == 1; }, 25);
             CHECK(crew.Now() >= heardOut);
             crew.Run(host.Do([] { return PADirector::Instance()->ServerEstimateSeconds("HeatMaxed"); }));
@@ -418,7 +418,7 @@ TEST_CASE("a robot at work suffers from the magnetic field, and drowns in the fl
         at.crew.RunUntil([&] { return !Running(at.host).empty(); }, 30);
     };
     at.host.Do([&] {
-        PAHistory::Record("HeatMaxed", true); // no explanation delays the events
+        PAHistory::Record("HeatMaxed", true); // so that no explanation delays the events
         BreakManager::Clock()->SetTime(11, 0);
         FinanceManager::Credit(at.guest.Player()->steamId, 250000, "", "Reason_Slot_Win");
         robot.PurchaseTerminal()->gameObject.GetInChildren<BadgeReader>()->ServerInsertBadge(*at.host.Body(1),
@@ -449,7 +449,7 @@ TEST_CASE("a robot at work suffers from the magnetic field, and drowns in the fl
     at.crew.RunUntil([&] { return robot.IsActivelyWorking(); }, 30);
     at.host.Do([&] {
         robot.gameObject.Get<NavigationAgent>()->Warp({6, -1.5f, -9});
-        robot.SetEnabled(false); // else it would notice the water before it harms
+        robot.SetEnabled(false); // otherwise it would notice the water before being harmed
     });
     at.crew.Run(1);
     CHECK(condition.IsBroken());
@@ -468,7 +468,7 @@ TEST_CASE("a robot at home doesn't drive into the flood, but waits until the wat
     at.host.Do([] { LabFlood::Instance()->ServerRestore(0, false); });
     at.crew.RunUntil([&] { return robot.HasBucket(); }, 30);
 
-    // From the next one it drives home in time, or as soon as it is repaired.
+    // At the next flood, it drives home in time, or as soon as it has been repaired.
     auto& condition = *at.host.Do([&] { return robot.gameObject.Get<BotBreakdown>(); });
     auto isDry = [&] { return robot.transform.Position().y > -0.1f; };
     CHECK_FALSE(isDry());
@@ -480,7 +480,7 @@ TEST_CASE("a robot at home doesn't drive into the flood, but waits until the wat
     at.crew.RunUntil(isDry, 20);
     CHECK_FALSE(condition.IsBroken());
     CHECK(at.host.Do([] { return LabFlood::Instance()->ServerDepth(); }) < 0.25f);
-    at.DropCrystals(4, {15.5f, 0, 0}); // to which the shortest way leads through the pit
+    at.DropCrystals(4, {15.5f, 0, 0}); // the shortest way there leads through the pit
     for (int second = 0; second < 30; ++second) {
         at.crew.Run(1);
         CHECK(isDry());
@@ -528,7 +528,7 @@ TEST_CASE("a thousand days are planned, with events often enough to matter and r
     CHECK(quiet < Days / 2);
 }
 
-TEST_CASE("a story brings two or three of the events that only the day's plan brings, and quiet days") {
+TEST_CASE("a story brings two or three of the events that only the day's plan can bring, and quiet days") {
     constexpr int Stories = 10, Days = 6;
     int met = 0, quiet = 0;
     for (int story = 1; story <= Stories; ++story) {
@@ -541,7 +541,7 @@ TEST_CASE("a story brings two or three of the events that only the day's plan br
                 for (const Ref<WorldEvent>& event : director.Events()) {
                     if (!director.IsPlannedToday(*event)) continue;
                     any = true;
-                    met += !event->shakeConsequence; // the egg never answers with these
+                    met += !event->shakeConsequence; // the egg never responds with these
                     EventHistory::Record(event->EventId(), day);
                     EventHistory::SpendRhythm(day);
                 }

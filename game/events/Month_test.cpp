@@ -1,4 +1,4 @@
-// A month of days: whatever may come by itself comes, to a crew that works.
+// A month of days: everything that can occur by itself does, to a crew that is working.
 #include "game/creatures/testing/DugEgg.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
@@ -11,7 +11,7 @@
 
 #include <map>
 
-TEST_CASE("in a month, whatever may happen by itself happens" * doctest::test_suite("month")) {
+TEST_CASE("in a month, everything that can happen by itself happens" * doctest::test_suite("month")) {
     DugEgg dug;
     auto& [crew, host, guest] = dug;
     crew.frameSeconds = 0.1;
@@ -41,7 +41,7 @@ TEST_CASE("in a month, whatever may happen by itself happens" * doctest::test_su
             if (!minute) continue;
             ++planned[event->EventId()];
             host.Do([&] { BreakManager::Clock()->SetTime(*minute / 60, *minute % 60); });
-            // The egg may stir before, and some are announced.
+            // The egg can shake first, and some events are announced.
             int before = came[event->EventId()];
             for (double end = crew.Now() + 40; crew.Now() < end && came[event->EventId()] == before;)
                 crew.Frame();

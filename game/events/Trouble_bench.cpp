@@ -9,7 +9,7 @@
 #include <algorithm>
 
 namespace {
-// A host in a facility that stands.
+// A host in a facility that has finished loading
 struct Hall {
     PlayerCrew crew{1};
     PlayingMember& host = crew.Host();
@@ -29,7 +29,7 @@ void Dig(benchmark::State& state) {
 }
 BENCHMARK(Dig)->Name("a dig's agitation and heat");
 
-// The frame in which it begins.
+// The frame in which it begins
 void Trouble(benchmark::State& state) {
     Hall hall;
     auto usual = [&](

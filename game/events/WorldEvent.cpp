@@ -33,7 +33,7 @@ void WorldEvent::Run(const char* hook, const std::function<void()>& function) {
     Peer::Current().Run(hook, this, function);
 }
 
-// What the director does
+// For the director
 
 void WorldEvent::ServerBegin(bool fromShake) {
     _fromShake = fromShake;
@@ -73,7 +73,7 @@ void WorldEvent::ReceiveClientMessage(Connection& sender, std::span<const uint8_
     }
 }
 
-// What an event does
+// For events
 
 static std::vector<uint8_t> Written(const std::function<void(WireWriter&)>& write) {
     WireWriter writer;

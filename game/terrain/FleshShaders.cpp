@@ -26,7 +26,7 @@ void Move(inout Vertex v) {
         float off = (distance(v.position, _EggPulses[i].xyz) - age * _EggPulseReach) / _EggPulseWidth;
         swell += _EggPulseAmplitude * max(0, 1 - off * off) * (1 - age);
     }
-    // Nothing of it can be touched. Within reach it holds still, or it would swallow what lies there, and the eyes.
+    // This is only visual. Within reach the flesh holds still, or it would swallow items there, and the camera.
     swell *= smoothstep(1.5, 5, distance(v.position, cameraPosition.xyz));
     v.position += mix(v.normal, normalize(away), _EggBreathOutward) * swell * v.uv.w;
 }
@@ -76,7 +76,7 @@ uniform float _Metalness = 0;
 uniform float _Glow = 0;
 
 void Describe(inout Surface s) {
-    // The nearest two of points strewn over space: between them runs a seam.
+    // The nearest two of the points scattered in space: a seam runs between them.
     vec3 p = s.local / _Size, cell = floor(p), own = vec3(0);
     float first = 9, second = 9;
     for (int i = 0; i < 27; ++i) {

@@ -64,7 +64,7 @@ TEST_CASE("bands by depth, veins through them but not through sealed ones, the f
     CHECK(!registry.IsDepthSafeForMask(0.44f, 0.05f, 0b001));
 }
 
-TEST_CASE("lists that make no sense cause warnings, and the rest of them counts") {
+TEST_CASE("lists that make no sense cause warnings, and the rest of them still counts") {
     Peer peer({});
     Peer::Scope scope(peer);
     std::string log;

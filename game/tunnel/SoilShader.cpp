@@ -1,13 +1,13 @@
-// Earth with stones in it. The pattern runs on through every cut.
+// Earth with stones in it. The pattern continues through every cut.
 #include "engine/render/Shader.h"
 
 static const Shader s_soil("Soil", R"glsl(
 uniform vec4 _BaseColor = vec4(0.4, 0.28, 0.18, 1);
 uniform vec4 _StoneColor = vec4(0.55, 0.5, 0.45, 1);
-uniform float _Stones = 0.25; // how many of the places for stones have one
-uniform float _Size = 0.2;    // of the largest
+uniform float _Stones = 0.25; // the share of grid cells with a stone
+uniform float _Size = 0.2;    // of the largest stone
 
-// How high the stone in a place of a grid stands out here, and its shade.
+// How far the stone in a grid cell sticks out here, and its shade.
 vec2 Stone(vec3 p, float rough) {
     vec3 cell = floor(p), middle = 0.5 + 0.3 * (vec3(Hash(cell), Hash(cell + 7.3), Hash(cell + 13.7)) - 0.5);
     float shade = Hash(cell + 3.1), width = 0.22 + 0.2 * shade;

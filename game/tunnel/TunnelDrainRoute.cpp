@@ -39,7 +39,7 @@ bool TunnelDrainRoute::TryGetDrainDirection(Vector3 worldPos, float stopFraction
     remainingCm = INT_MAX;
     if (!Usable()) return false;
 
-    // The nearest point of the way, and how far the exit is from there.
+    // The nearest point on the route, and how far the exit is from there
     float nearest = 0, remaining = 0, along = 0;
     size_t segment = 0;
     for (size_t i = 0; i + 1 < waypoints.size(); ++i) {

@@ -1,4 +1,4 @@
-// The way out of the tunnels, for loose pieces: points from deep inside to the exit.
+// The way out of the tunnels, for loose pieces: points from deep inside to the exit
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -9,15 +9,15 @@ class TunnelDrainRoute : public Component {
     COMPONENT(TunnelDrainRoute, Component);
 
 public:
-    static TunnelDrainRoute* Instance(); // none in scenes without one
+    static TunnelDrainRoute* Instance(); // null in scenes without one
 
     std::vector<Ref<GameObject>> waypoints;
-    float corridorRadius = 2;   // farther from the way, nothing is led
-    float arrivalRadius = 2.5f; // before the exit, pieces are left alone
+    float corridorRadius = 2;   // farther from the route, pieces aren't guided
+    float arrivalRadius = 2.5f; // this close to the exit, pieces are left alone
     float lookAhead = 1;
 
-    // The direction from here, and how many centimetres are left. False where nothing is led any more; a lower
-    // `stopFraction` leads nearer to the end.
+    // The direction from here, and how many centimetres are left. False where pieces are no longer guided; a lower
+    // `stopFraction` guides them closer to the end.
     bool TryGetDrainDirection(Vector3 worldPos, float stopFraction, Vector3& direction,
                               int& remainingCm) const;
 

@@ -70,7 +70,7 @@ TunnelField::Change TunnelField::Carve(Vector3 centre, float reach, float rate, 
     return change;
 }
 
-// All of a pass are judged before any falls.
+// All samples are judged in each pass before any of them falls.
 void TunnelField::Erode(Vector3Int min, Vector3Int max, const Erosion& erosion, Removed& removed,
                         Change& change) {
     min = {std::max(min.x, 1), std::max(min.y, 1), std::max(min.z, 1)};

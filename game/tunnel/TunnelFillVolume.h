@@ -1,4 +1,4 @@
-// A box of earth in the tunnels, around its object and turned with it.
+// A box of earth in the tunnels, around its object and rotated with it
 #pragma once
 
 #include "engine/math/Matrix.h"
@@ -12,7 +12,7 @@ class TunnelFillVolume : public Component {
 public:
     Vector3 size{3, 3, 3};
     std::shared_ptr<TerrainType> type;
-    std::vector<std::shared_ptr<TerrainDepositType>> deposits; // that may lie buried in it
+    std::vector<std::shared_ptr<TerrainDepositType>> deposits; // the ones that can be buried in it
 
     static float SignedDistance(Vector3 local, Vector3 size); // negative inside
 };

@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-// Toward the air. Only the direction counts.
+// Points toward the air. Only the direction matters.
 static Vector3 Gradient(const TunnelField& field, Vector3Int v) {
     auto along = [&](Vector3Int step, int at, int count) {
         return float(field.density[field.Index(at < count - 1 ? v + step : v)] -

@@ -1,4 +1,4 @@
-// The surface of a part of the tunnels' earth as a mesh, with a part for each type. Any thread may make one.
+// The surface of a part of the tunnels' earth as a mesh, with a submesh for each type. Can be made on any thread.
 #pragma once
 
 #include "engine/math/Vector.h"
@@ -8,6 +8,6 @@
 class Mesh;
 struct TunnelField;
 
-// Of the cells between two samples.
+// For the cells between two samples
 std::shared_ptr<Mesh> MakeTunnelMesh(const TunnelField& field, Vector3Int first, Vector3Int last,
                                      size_t typeCount);

@@ -1,4 +1,4 @@
-// What a world's save knows of its tunnels.
+// What a world's save keeps of its tunnels
 #pragma once
 
 #include "engine/data/Type.h"
@@ -8,12 +8,12 @@
 
 struct TunnelSaveData {
     std::string tunnelId;
-    std::string density; // empty: as it was made
+    std::string density; // empty if nobody has dug there
     std::vector<int> removedDeposits;
     RECORD(TunnelSaveData);
 };
 
 struct AllTunnelsSaveData {
-    std::vector<TunnelSaveData> tunnels; // those that differ from how they were made
+    std::vector<TunnelSaveData> tunnels; // the ones that have been dug
     RECORD(AllTunnelsSaveData);
 };

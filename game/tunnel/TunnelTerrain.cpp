@@ -66,7 +66,7 @@ void TunnelTerrain::Update() {
     if (!_dirty.Empty()) RebuildDirty(_maxChunkRebuildsPerFrame);
 }
 
-// What is wrong is told; false when nothing can be made of it.
+// Logs what is wrong; false if the tunnel is unusable
 bool TunnelTerrain::Validate() const {
     const std::string& name = gameObject.name;
     bool isFine = true;
@@ -100,7 +100,7 @@ bool TunnelTerrain::Validate() const {
     return isFine;
 }
 
-// With room for what noise adds.
+// With room for what noise adds
 Bounds TunnelTerrain::FillBounds() const {
     std::optional<Bounds> bounds;
     for (auto& fill : _fills) {
@@ -115,7 +115,7 @@ Bounds TunnelTerrain::FillBounds() const {
     return *bounds;
 }
 
-// The boxes, swollen by noise, which never hollows them.
+// The boxes, swollen by noise, which never hollows them
 void TunnelTerrain::BuildVirgin() {
     struct Fill {
         Matrix4 toLocal;
@@ -201,7 +201,7 @@ void TunnelTerrain::MarkAllDirty() {
     for (size_t i = 0; i < _chunks.size(); ++i) _dirty.Add(int(i));
 }
 
-// Normals look one sample further than the cells around.
+// Normals depend on samples one step beyond a chunk's own cells.
 void TunnelTerrain::MarkDirty(Vector3Int firstSample, Vector3Int lastSample) {
     auto chunkOf = [&](Vector3Int cell) {
         auto along = [&](int at, int count) { return std::clamp(at / _cellsPerChunk, 0, count - 1); };
@@ -230,7 +230,7 @@ void TunnelTerrain::RebuildDirty(int budget) {
     }
 }
 
-// What lies where
+// What is where
 
 float TunnelTerrain::VoxelSize() const { return _voxelSize * transform.WorldScale().x; }
 

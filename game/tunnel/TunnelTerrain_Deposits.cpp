@@ -47,7 +47,7 @@ void TunnelTerrain::RpcDepositCollected(int depositId) {
     if (!IsServer()) _deposits.OnDepositCollected(depositId);
 }
 
-// What is cut out round a deposit pays nothing.
+// Earth cut away around a deposit isn't paid for.
 void TunnelTerrain::ServerCarve(const std::vector<CarvePrimitive>& shape, float strength) {
     if (!CarveShape(shape, strength)) return;
     Send<&TunnelTerrain::RpcCarveShape>(shape, strength);

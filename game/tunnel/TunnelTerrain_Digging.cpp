@@ -33,7 +33,7 @@ void TunnelTerrain::RequestDig(Vector3 worldPoint, float strength, float radius,
         Send<&TunnelTerrain::CmdTunnelDig>(local, strength, radius, mask, worldPoint, hitNormal);
 }
 
-// The world point follows from the local one, whatever the client says.
+// The world point is derived from the local one, whatever the client says.
 void TunnelTerrain::CmdTunnelDig(Connection& sender, Vector3 local, float strength, float radius,
                                  uint8_t typeMask, Vector3, Vector3 hitNormal) {
     if (!(strength >= 0 && radius >= 0) || !ClientAllowance::Work().Take(sender)) return;
@@ -71,7 +71,7 @@ float TunnelTerrain::ServerCarve(Vector3 local, float strength, float radius, ui
     return std::accumulate(_removed.begin(), _removed.end(), 0.0f) * _voxelSize * _voxelSize * _voxelSize;
 }
 
-// The host's own client has the server's field.
+// The host's own client uses the server's field.
 void TunnelTerrain::RpcDig(Vector3 local, float strength, float radius, uint8_t typeMask) {
     TunnelField::Removed removed{};
     if (!IsServer() && _built) CarveSphere(local, strength, radius, typeMask, removed);
@@ -94,7 +94,7 @@ bool TunnelTerrain::Carve(Vector3 centre, float reach, float strength, uint8_t t
     return true;
 }
 
-// What is too little for a piece waits for the next dig.
+// Amounts too small for a piece wait for the next dig.
 void TunnelTerrain::ServerPayOut(Vector3 worldPoint, Vector3 hitNormal, float scatterRadius,
                                  float maxVolumePerPickup) {
     float largest = FleshLauncher::VolumeOfUnits(_maxPickupUnits);

@@ -8,8 +8,8 @@
 
 #include <algorithm>
 
-// A joiner has built the tunnel as it was made, and asks for what was dug since. The answer is of one moment:
-// digs from before are in it, later ones follow it.
+// A joiner has built the untouched tunnel, and asks for the changes. The answer is a snapshot of one moment: it
+// includes earlier digs, and later ones follow it.
 void TunnelTerrain::OnClientStart() {
     if (!IsServer()) Send<&TunnelTerrain::CmdRequestSnapshot>();
 }
@@ -19,7 +19,7 @@ void TunnelTerrain::CmdRequestSnapshot(Connection& sender) {
         _awaitSnapshot.push_back(sender);
 }
 
-// Clients who have had several lately get theirs later.
+// Clients that have recently had several get theirs later.
 void TunnelTerrain::SendSnapshots() {
     std::erase_if(_awaitSnapshot, [&](const Ref<Connection>& client) {
         if (client && !_snapshots.Take(*client)) return false;
@@ -90,7 +90,7 @@ void TunnelTerrain::ResetToVirgin() {
 
 std::function<AllTunnelsSaveData()> TunnelTerrain::CaptureSaveData() {
     AllTunnelsSaveData data;
-    std::vector<Bytes> densities; // none where nobody has dug
+    std::vector<Bytes> densities; // empty where nobody has dug
     for (TunnelTerrain* tunnel : SavedObjects<TunnelTerrain>()) {
         std::vector<int> removed = tunnel->_deposits.GetRemovedDepositIndices();
         if (!tunnel->_built || tunnel->_saveId.empty() || (!tunnel->_modified && removed.empty())) continue;
@@ -115,7 +115,7 @@ void TunnelTerrain::ApplySaveData(const AllTunnelsSaveData& data) {
     }
 }
 
-// What does not fit this tunnel leaves it as it was made.
+// If the saved data doesn't fit this tunnel, it stays untouched.
 void TunnelTerrain::ServerRestore(const TunnelSaveData* saved) {
     SERVER_ONLY();
     std::optional<Bytes> raw;

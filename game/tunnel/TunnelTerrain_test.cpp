@@ -1,4 +1,4 @@
-// The tunnels' earth in a session: dug by all, the same for all, also for joiners and after a load.
+// The tunnels' earth in a session: everyone digs, and all peers have the same, including joiners and after loading
 #include "game/tunnel/TunnelTerrain.h"
 
 #include "engine/math/Random.h"
@@ -25,7 +25,7 @@ int SolidSamples(SessionMember& member) {
     return int(std::count_if(density.begin(), density.end(), [](int8_t value) { return value < 0; }));
 }
 
-// Somewhere in the first metres, where it is dirt.
+// Somewhere in the first metres, where there is dirt
 void DigAtRandom(SessionMember& member, Random& random) {
     member.Do([&] {
         Vector3 place{random.Float(-27, -23.8f), random.Float(0.2f, 2.5f), random.Float(11, 13)};
@@ -35,7 +35,7 @@ void DigAtRandom(SessionMember& member, Random& random) {
 }
 }
 
-TEST_CASE("a crew digs into the tunnel; who joins, and who loads the world, finds it as it is") {
+TEST_CASE("a crew digs into the tunnel; joiners, and players who load the world, find it as it is") {
     PlayerCrew crew(2);
     crew.RunUntil([&] { return crew[0].InWorld() && crew[1].InWorld(); }, 60);
     crew.BeginShift();
@@ -59,11 +59,11 @@ TEST_CASE("a crew digs into the tunnel; who joins, and who loads the world, find
     crew.Host().Do([] { // it counts as work
         for (const PlayerController* player : GameManager::GetAllPlayerControllers()) {
             auto work = ShiftSummaryManager::Instance()->GetLifetimeWork(player->steamId);
-            CHECK((work[size_t(WorkCategory::Mine)] > 20) == (player->index < 2)); // the third only watched
+            CHECK((work[size_t(WorkCategory::Mine)] > 20) == (player->index < 2)); // the third one only watched
         }
     });
 
-    // Whoever joins again and again waits for the tunnel, but gets it.
+    // A player who keeps rejoining has to wait for the tunnel, but gets it.
     std::string home = joiner.transport.Host();
     for (int i = 0; i < 5; ++i) {
         crew.Leave(crew[2]);
@@ -74,7 +74,7 @@ TEST_CASE("a crew digs into the tunnel; who joins, and who loads the world, find
     CHECK_FALSE(sameAsHost(2));
     crew.RunUntil([&] { return sameAsHost(2); }, 15);
 
-    // A client's wishes end at what the strongest tool can do.
+    // A client can't ask for more than the strongest tool can do.
     int before = SolidSamples(crew.Host());
     float nan = std::numeric_limits<float>::quiet_NaN();
     for (auto [strength, radius] : {std::pair(1000.0f, 1000.0f), {nan, 1.0f}, {1.0f, nan}, {-1.0f, 1.0f}})
@@ -85,7 +85,7 @@ TEST_CASE("a crew digs into the tunnel; who joins, and who loads the world, find
     CHECK(SolidSamples(crew.Host()) < before);
     CHECK(SolidSamples(crew.Host()) > before - 600);
 
-    // A load brings an older state back, and a world without one has whole tunnels.
+    // Loading brings an older state back, and a world without one has untouched tunnels.
     auto saved = crew.Host().Do([] { return ToJson(TunnelTerrain::CaptureSaveData()()); });
     std::vector<int8_t> density = TunnelOf(crew.Host()).Field().density;
     for (int i = 0; i < 10; ++i) DigAtRandom(crew[1], random);
@@ -95,7 +95,7 @@ TEST_CASE("a crew digs into the tunnel; who joins, and who loads the world, find
     crew.Run(1);
     CHECK(TunnelOf(crew.Host()).Field().density == density);
     for (size_t i = 1; i < 3; ++i) CHECK(sameAsHost(i));
-    crew.Host().Do([&] { TunnelTerrain::ApplySaveData({{{"tunnel", "AAAA", {}}}}); }); // does not fit
+    crew.Host().Do([&] { TunnelTerrain::ApplySaveData({{{"tunnel", "AAAA", {}}}}); }); // it doesn't fit
     crew.Run(1);
     CHECK(crew.Host().Logged("saved tunnel doesn't fit this grid"));
     CHECK(SolidSamples(crew.Host()) == whole);
@@ -117,11 +117,11 @@ TEST_CASE("the tunnel's layers, and the way out of it") {
         CHECK(!tunnel.IsSolidAt({-21, 1.5f, 12}));
         CHECK(tunnel.CountLayers({-23, 1.5f, 12}, {-1, 0, 0}, 3, 20)[0] > 200);
 
-        // Toward the mouth from all along the way, not beside it, and not once nearly there.
+        // Toward the mouth all along the route, but not beside it, and not near the end
         TunnelDrainRoute& route = *TunnelDrainRoute::Instance();
         struct Case {
             Vector3 place, way;
-            int remaining; // centimetres; 0: nothing is led
+            int remaining; // centimetres; 0: pieces aren't guided
         };
         for (const Case& c :
              {Case{{-33.7f, 0.3f, 28}, {0, 0, -1}, 3525}, Case{{-25, 0.3f, 12.5f}, {1, 0, -0.2f}, 1140},

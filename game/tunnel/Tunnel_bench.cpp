@@ -5,7 +5,7 @@
 
 #include <chrono>
 
-// What a dig costs the host, with crumbs, new meshes and the pieces that come out.
+// What a dig costs the host, including crumbs, new meshes and the pieces that come out
 static void TunnelDig(benchmark::State& state) {
     PlayerCrew crew(1);
     crew.RunUntil([&] { return crew.Host().InWorld(); }, 60);

@@ -1,10 +1,10 @@
-// Gives the announcer a voice. Reads each line of Data/pa in English, as Data/lang has it, and writes its
-// recording into Audio/PA and the moments of its sentences into Data/pa_timings:
+// Gives the announcer a voice. Reads out each line of Data/pa in English, with the texts from Data/lang, and writes its
+// recording to Audio/PA and the times of its sentences to Data/pa_timings:
 //
 //     build/dev/tools/announcer
 //
-// To be run from the project's folder, after a line was added or changed. Lines with an .ogg or .wav file, and their
-// timings, are left alone.
+// Run it from the project's folder after adding or changing a line. Lines with an .ogg or .wav file, and their timings,
+// are left alone.
 #include "engine/audio/Speech.h"
 #include "engine/data/Files.h"
 #include "engine/data/Unicode.h"
@@ -30,7 +30,7 @@ void Write(const std::string& path, const std::string& text) {
     ReplaceFile(path, {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
 }
 
-// A machine's voice over a bad loudspeaker. Gives the moments of its sentences.
+// A machine's voice over a bad loudspeaker. Returns the times of its sentences.
 std::string Record(const std::string& clip, const std::string& text) {
     std::u16string letters = ToUtf16(text);
     std::vector<int> ends = ObjectiveBanner::SentenceEnds(letters);
@@ -66,7 +66,7 @@ std::string Record(const std::string& clip, const std::string& text) {
 
 int main(int count, char** values) {
     Begin(count, values,
-          "announcer: gives the announcer's lines their voice, after some were added or changed\n");
+          "announcer: records the announcer's lines after some were added or changed\n");
     ReadOptions(count, values, 1, {});
     Peer peer({.name = "announcer"});
     Peer::Scope scope(peer);

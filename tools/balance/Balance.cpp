@@ -1,8 +1,8 @@
-// Lets a simulated crew live for days, as quickly as the machine can, and tells what each day was like: for whoever
-// changes what the egg minds, how often things happen, or what robots are worth.
+// Simulates days of a crew's life, as quickly as the machine can, and reports what each day was like. Use it after
+// changing what agitates the egg, how often events happen, or what robots are worth.
 //
 //     balance --days 10 --seed 3 --crew 4
-//     seq 10 | xargs -P 3 -I N nice build/dev/tools/balance --seed N      ten runs, three of them at a time
+//     seq 10 | xargs -P 3 -I N nice build/dev/tools/balance --seed N      ten runs, three at a time
 #include "engine/objects/GameObject.h"
 #include "engine/render/Screen.h"
 #include "game/agitation/AgitationManager.h"
@@ -30,7 +30,7 @@ std::vector<CrewSimHarness::Digger> CrewOf(int size) {
 }
 
 struct Tally {
-    std::string events; // those with which the egg answered have a star
+    std::string events; // a star marks those that were the egg's response
     int earned = 0;     // by robots, in cents
     double gauge = 0, seconds = 0;
     float peak = 0;
@@ -47,7 +47,7 @@ void Tell(int number, const Tally& day, const CrewSimHarness::Counts& now) {
     std::fflush(stdout);
 }
 
-// Robots sell for whoever has a badge in the machine.
+// Robots only sell if there is a badge in the machine.
 void KeepBadgeInMachine() {
     BadgeReader& reader = *GameObject::Find<DepositMachine>()->gameObject.GetInChildren<BadgeReader>();
     if (!reader.HasBadgeAuthoritative()) reader.ServerInsertBadge(*Player::Local(), 0);
@@ -56,7 +56,7 @@ void KeepBadgeInMachine() {
 
 int main(int count, char** values) {
     Begin(count, values,
-          "balance [--days N] [--seed N] [--crew 1-4]: lets a simulated crew live, and tells of each day\n");
+          "balance [--days N] [--seed N] [--crew 1-4]: simulates a crew, and reports on each day\n");
     int days = 10, seed = 1, size = 4;
     ReadOptions(count, values, 1, {{"--days", &days}, {"--seed", &seed}, {"--crew", &size}});
 
@@ -86,11 +86,11 @@ int main(int count, char** values) {
     fmt::print(
         "Run {}, a crew of {}\n"
         "     agitation   puzzles     robots            crew\n"
-        "day  mean peak   done left   repairs earned    digs  hits freed   events (*: the egg's answer)\n",
+        "day  mean peak   done left   repairs earned    digs  hits freed   events (*: the egg's response)\n",
         seed, size);
     for (int number = 1; number <= days;) {
         for (int frame = 0; frame < 5; ++frame) {
-            host.Do(&Screen::Hide); // nobody looks
+            host.Do(&Screen::Hide); // nobody is watching
             crew.Frame();
         }
         host.Do([&] {

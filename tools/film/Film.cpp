@@ -1,4 +1,4 @@
-// Shows motion at a glance: a row of pictures of one scene, from left to right as time passes.
+// Shows motion at a glance: a row of pictures of one scene, with time passing from left to right
 //
 //     film out.png Demos/Crew --view Walk --from 1 --every 0.1 --count 8 --width 240 --height 420
 #include "engine/objects/GameObject.h"
@@ -30,7 +30,7 @@ int main(int count, char** values) {
 
     Peer peer({.name = "film"});
     Peer::Scope scope(peer);
-    Graphics::Open(); // for what draws itself beforehand, such as texts
+    Graphics::Open(); // for everything that is rendered beforehand, such as texts
     Scenes::Load(values[2]);
     Image strip(width * pictures, height);
     int frame = 0;

@@ -1,9 +1,9 @@
-// Writes sounds of the content folder to a WAV file, to hear and look at them:
+// Writes sounds from the content folder to a WAV file, to listen to them and look at them:
 //
 //     build/dev/tools/listen out.wav Sounds/Steps/Concrete Sounds/Steps/Wood
 //
-// Short ones come in four variations, long ones twice in a row; length, peak and loudness are printed, and of music
-// after how many seconds it is the same again. Of a scene, such as Scenes/Demos/Audio, 20 seconds are heard.
+// Short sounds come in four variations, long ones twice in a row. Prints their length, peak and loudness, and for
+// music, after how many seconds it repeats. A scene, such as Scenes/Demos/Audio, is recorded for 20 seconds.
 #include "engine/audio/Audio.h"
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/Loudness.h"
@@ -18,7 +18,7 @@
 
 namespace {
 
-// How loud each half tone of four octaves is in each quarter of a second, in decibels beside its mean.
+// How loud each semitone of four octaves is in each quarter of a second, in decibels relative to their mean
 using Tones = std::array<float, 48>;
 std::vector<Tones> TonesOf(const std::vector<float>& stereo) {
     constexpr size_t Quarter = SampleRate / 4;
@@ -38,7 +38,7 @@ std::vector<Tones> TonesOf(const std::vector<float>& stereo) {
     return all;
 }
 
-// After how many seconds a loop is the same again: its length, unless it goes round in smaller circles.
+// After how many seconds a loop repeats: its length, unless it is made up of shorter loops
 float SameAgainAfter(const std::vector<float>& stereo) {
     std::vector<Tones> tones = TonesOf(stereo);
     auto alike = [&](size_t later) {
@@ -69,7 +69,7 @@ void AddSound(const std::string& path, WavWriter& file) {
         int frames = int(stereo.size() / 2);
         bool isLong = clip->Length() > 2;
 
-        // Rests beside it, so that short ones count as a whole.
+        // Adds silence around it, so that short sounds are measured as a whole.
         Loudness loudness;
         std::vector<float> rest(size_t(isLong ? 0 : SampleRate * 2 * 4 / 10));
         for (auto& part : {rest, stereo, rest}) loudness.Add(part.data(), int(part.size() / 2));

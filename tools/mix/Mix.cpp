@@ -1,10 +1,10 @@
-// Lets a crew live for a day and tells how that sounds to its host, for whoever changes how loud things are:
+// Simulates a day of a crew's life and reports how it sounds to the host. Use it after changing how loud things are:
 //
 //     build/dev/tools/mix --seed 5 --seconds 600 --folder /tmp/day
 //
-// Without --seconds it ends when all have gone to sleep. The folder gets WAV files of the whole and of each mixer group.
-// With --event PipeBurstEvent, or another one's id, that begins after a minute. --minute 0.5 tells how many seconds a
-// minute of the facility's clock takes, so that a day passes sooner.
+// Without --seconds, it ends when everyone has gone to sleep. The folder gets WAV files of the whole mix and of each
+// mixer group. --event PipeBurstEvent, or another event's id, begins that event after a minute. --minute 0.5 sets how
+// many seconds a minute of the facility's clock takes, to get through the day faster.
 #include "engine/audio/Audio.h"
 #include "engine/audio/AudioListener.h"
 #include "engine/audio/AudioSource.h"
@@ -29,7 +29,7 @@ namespace {
 
 enum class Hour { Work, Rest, Alarm };
 
-// What is heard of one mixer group, or of all.
+// The output of one mixer group, or of all
 struct Heard {
     std::string name;
     Loudness loudness;
@@ -64,7 +64,7 @@ public:
         });
     }
 
-    // After each frame: what the time that has just passed was, and what began to play.
+    // Called after each frame: records which part of the day it was, and which sounds started.
     void Look() {
         _host.Do([&] {
             bool alarm = std::ranges::any_of(GameObject::FindAll<LabAlarm>(), &LabAlarm::IsRunning);
@@ -120,10 +120,10 @@ private:
         return **std::ranges::find(_groups, name, [](auto& group) { return group->name; });
     }
 
-    // What sounds before it begins to speak, or while it takes a breath, is not in its way.
+    // Sounds before the announcer starts to speak, or during a pause for breath, don't count.
     void TellSpeech() const {
-        constexpr float Breath = -30; // LUFS: softer is a pause
-        std::vector<float> above;     // of each second of speech
+        constexpr float Breath = -30; // LUFS: anything softer is a pause
+        std::vector<float> above;     // for each second of speech
         double speech = 0, rest = 0;
         int tenths = 0;
         auto power = [this](const char* group, size_t tenth) {
@@ -154,7 +154,7 @@ private:
             most.emplace_back(plays, fmt::format("{} ({})", sound, clips.size()));
         }
         std::ranges::sort(most, std::greater());
-        fmt::print("heard most often (in so many variations):\n");
+        fmt::print("heard most often (number of variations):\n");
         for (size_t i = 0; i < std::min<size_t>(most.size(), 40); ++i)
             fmt::print("{:6}  {}\n", most[i].first, most[i].second);
     }
@@ -162,7 +162,7 @@ private:
     PlayingMember& _host;
     Heard _whole;
     std::vector<std::unique_ptr<Heard>> _groups;
-    std::vector<Hour> _hours; // of each tenth of a second
+    std::vector<Hour> _hours; // for each tenth of a second
     std::map<const AudioSource*, int64_t> _places;
     std::map<std::string, std::map<std::string, int>> _plays;
 };
@@ -177,7 +177,7 @@ static void Begin(const std::string& event) {
 int main(int count, char** values) {
     Begin(count, values,
           "mix [--seed N] [--crew N] [--seconds N] [--folder FOLDER] [--event ID] [--minute SECONDS]: "
-          "tells how loud a crew's day is\n");
+          "reports how loud a crew's day is\n");
     int seed = 1, size = 4, seconds = 3600;
     std::string folder, event;
     float minute = 2;
@@ -189,7 +189,7 @@ int main(int count, char** values) {
                  {"--event", &event},
                  {"--minute", &minute}});
     PlayerCrew crew(size, "content", uint32_t(seed));
-    crew.Host().Do([] { Audio::Record([](const float*, int) {}); }); // sounds are only made for somebody
+    crew.Host().Do([] { Audio::Record([](const float*, int) {}); }); // sounds are only produced if somebody listens
     auto areThere = [&] {
         for (size_t i = 0; i < size_t(size); ++i)
             if (!crew[i].HasWorld()) return false;

@@ -1,5 +1,5 @@
-// It comes out of the egg's flesh, climbs down to the floor, and eats any sellable pieces lying there. Tools scare it
-// off and eventually squash it, and so do carts. At night, all beetles leave.
+// Comes out of the egg's flesh, climbs down to the floor, and eats any sellable pieces lying there. Tools scare it off
+// and eventually squash it, and so do carts. At night, all beetles leave.
 //
 // Only the server runs its mind. The other peers see it move, and derive its animation from that.
 //

@@ -230,7 +230,7 @@ TEST_CASE("a blow hits the beetle that ran past under the crosshair when the swi
     }
 }
 
-TEST_CASE("a cart runs over beetles, unless it only rolls") {
+TEST_CASE("a cart squashes beetles, unless it is only rolling") {
     Infestation scene;
     const Vector3 hall{0, -1.5f, -9}, east{1, 0, 0};
     scene.host.Do([] {

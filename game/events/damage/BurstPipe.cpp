@@ -93,7 +93,7 @@ void BurstPipe::RequestPatch(const PipeLeak& leak) {
     if (bucket && IndexOf(leak) >= 0) Send<&BurstPipe::CmdPatch>(IndexOf(leak), bucket);
 }
 
-// Nobody pays with another's bucket.
+// Nobody can pay with somebody else's bucket.
 void BurstPipe::CmdPatch(Connection& sender, int index, Ref<Bucket> bucket) {
     const Player* holder = bucket && bucket->holder ? bucket->holder->GetPlayer() : nullptr;
     if (!holder || holder->Owner() != &sender || !Accepts(bucket.Get())) return;

@@ -1,5 +1,5 @@
-// A pipe that may burst. It then sprays from all its joints, fills the room with steam and the pit with water, until
-// players have patched each leak with what the crew digs: a bucket pays for it.
+// A pipe that can burst. It then sprays from all its joints, filling the room with steam and the pit with water, until
+// players have patched each leak with what the crew digs, paying for it from a bucket.
 #pragma once
 
 #include "engine/math/Curve.h"
@@ -36,19 +36,19 @@ public:
     int PatchedCount() const;
     bool AllPatched() const { return LeakCount() > 0 && PatchedCount() == LeakCount(); }
     bool IsLeaking() const { return _burst && !AllPatched(); }
-    bool CanBurst() const; // not behind a door that nobody has ever opened
+    bool CanBurst() const; // not if it is behind a door that nobody has ever opened
     const std::string& SaveId() const { return saveId; }
 
-    // On the server.
+    // On the server
     void ServerBurst();
-    void ServerResetIntact(); // it is no longer burst; what it looks like stays
+    void ServerResetIntact(); // it no longer counts as burst; its looks stay
 
-    // For its leaks, on any peer.
+    // For its leaks, on any peer
     bool IsLeakOpen(const PipeLeak& leak) const;
     ResourceType RequiredResource() const { return requiredResource; }
     bool Accepts(const HeldItem* item) const;
     void RequestPatch(const PipeLeak& leak);
-    void CmdPatch(Connection& sender, int index, Ref<Bucket> bucket); // from who holds the bucket
+    void CmdPatch(Connection& sender, int index, Ref<Bucket> bucket); // from the player holding the bucket
 
     BurstPipeSaveData GetSaveData() const;
     void LoadSaveData(const BurstPipeSaveData& data);
@@ -66,18 +66,18 @@ protected:
     void OnDestroy() override;
 
 private:
-    int IndexOf(const PipeLeak& leak) const; // -1 for another pipe's
+    int IndexOf(const PipeLeak& leak) const; // -1 if it belongs to another pipe
     bool IsPatched(int index) const { return _patchedMask >> index & 1; }
     void OnPatched(const int& old, const int& now);
     void Apply();
     void ShowWaypoint();
 
-    // Set in the scene.
-    std::string saveId; // without one it is not saved
+    // Set in the scene
+    std::string saveId; // if empty, it isn't saved
     Ref<GameObject> intactMesh, brokenMesh;
-    std::vector<Ref<PipeLeak>> leaks; // 31 at most
+    std::vector<Ref<PipeLeak>> leaks; // at most 31
     Sound leakLoop;
-    Curve leakVolumeByOpenFraction; // of the loop, by the share of leaks that are open
+    Curve leakVolumeByOpenFraction; // the loop's, over the share of leaks that are open
     float leakLoopFadeOut = 0.5f;
     Sound patchSound;
     Ref<SteamPlume> steam;

@@ -1,4 +1,4 @@
-// The facility in trouble: without light, and with more water than it should have.
+// The facility in trouble: without light, and with more water than it should have
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
@@ -70,26 +70,26 @@ TEST_CASE("a pipe bursts, the pit fills, and a crew member patches it with a buc
     CHECK(depth(host) == doctest::Approx(0.4f).epsilon(0.05));
     CHECK(depth(guest) == doctest::Approx(depth(host)).epsilon(0.05));
 
-    // One patches with what is in the own hands, and pays for each leak.
+    // Players patch with what is in their own hands, and pay for each leak.
     Bucket& bucket = GiveBucket(crew, guest, 6);
     auto patch = [&](int leak) {
         guest.Do([&] { seen.RequestPatch(*seen.gameObject.GetAllInChildren<PipeLeak>()[size_t(leak)]); });
         crew.Run(0.4);
     };
     Vector3 leak = guest.Do([&] { return seen.gameObject.GetInChildren<PipeLeak>()->transform.Position(); });
-    guest.Stand({leak.x, 0, leak.z + 1.2f}, leak + Vector3{0, 0.5f, 0}); // there the pipe is whole
+    guest.Stand({leak.x, 0, leak.z + 1.2f}, leak + Vector3{0, 0.5f, 0}); // the pipe is intact there
     crew.Run(0.7);
     guest.Tap(Key::E);
     crew.Run(0.4);
     CHECK(pipe.PatchedCount() == 1);
     CHECK(bucket.CurrentUnits() == 3);
-    host.Do([&] { pipe.Send<&BurstPipe::CmdPatch>(1, &bucket); }); // it is another's
-    patch(0);                                                      // is closed already
+    host.Do([&] { pipe.Send<&BurstPipe::CmdPatch>(1, &bucket); }); // somebody else's bucket
+    patch(0);                                                      // already closed
     CHECK(bucket.CurrentUnits() == 3);
     patch(2);
     CHECK(pipe.PatchedCount() == 2);
     CHECK(bucket.CurrentUnits() == 0);
-    patch(1); // with nothing
+    patch(1); // empty-handed
     CHECK(pipe.PatchedCount() == 2);
     host.Do([&] { Fill(bucket, 4, ResourceType::EggPrimeTissue); });
     crew.Run(0.5);
@@ -100,7 +100,7 @@ TEST_CASE("a pipe bursts, the pit fills, and a crew member patches it with a buc
     TakePicture(crew, host, "flood", {-10, 2.6, -15}, {2, -2, -2});
     TakePicture(crew, host, "burst-pipe", {11, 2, -12.5f}, {7.4f, 1.8f, -18});
 
-    // Loading takes up the same state, water and all.
+    // Loading restores the same state, water and all.
     const SavePart& save = *SavePart::Of(SaveMember::burstPipes);
     const Json kept = host.Do([&] { return Json::Parse(save.Capture()()); });
     host.Do([&] { Fill(bucket, 3); });
@@ -118,7 +118,7 @@ TEST_CASE("a pipe bursts, the pit fills, and a crew member patches it with a buc
     CHECK(isMarked());
     CHECK(depth(guest) > 0.3f);
 
-    // Hopping in it is safe: so one still gets onto the egg's cup.
+    // Hopping in the water is safe, so players can still get onto the egg's cup.
     guest.Stand({5, -1.5f, -9}, {0, -1.5f, -9});
     crew.Run(0.7);
     bool slipped = false;
@@ -138,7 +138,7 @@ TEST_CASE("a pipe bursts, the pit fills, and a crew member patches it with a buc
     CHECK(fell);
 }
 
-TEST_CASE("the facility lies dark for as long as anybody has a reason") {
+TEST_CASE("the facility is dark for as long as there is any reason") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     crew.AwaitWorlds();

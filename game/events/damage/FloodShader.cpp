@@ -1,9 +1,9 @@
-// What comes out of burst pipes: murky, and never quite at rest.
+// What comes out of burst pipes: murky, and never quite still
 #include "engine/render/Shader.h"
 
 static const Shader s_flood("Flood", R"glsl(
 uniform vec4 _BaseColor = vec4(0.20, 0.24, 0.12, 0.8);
-uniform float _Clear = 0.5; // metres through which one sees a third of what is below
+uniform float _Clear = 0.5; // metres of water that let a third of the light through
 
 void Describe(inout Surface s) {
     float time = cameraPosition.w;

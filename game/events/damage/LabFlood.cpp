@@ -23,7 +23,7 @@ bool LabFlood::IsSubmerged(Vector3 point) {
 }
 
 void LabFlood::Awake() {
-    sendInterval = 0.25f; // the water creeps
+    sendInterval = 0.25f; // the water rises slowly
     if (Instance()) {
         LogError("[LabFlood] duplicate LabFlood '{}'", gameObject.name);
         return SetEnabled(false);

@@ -1,5 +1,5 @@
-// The water in the pit round the egg: it rises while any pipe leaks, and drains afterwards. Players slip in it. One
-// in a scene.
+// The water in the pit around the egg: it rises while any pipe leaks, and drains afterwards. Players slip in it. One
+// per scene.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
@@ -10,7 +10,7 @@ class LabFlood : public NetworkComponent {
     COMPONENT(LabFlood, NetworkComponent);
 
 public:
-    static LabFlood* Instance(); // none in scenes that stay dry
+    static LabFlood* Instance(); // null in scenes that stay dry
 
     // The water as this peer shows it.
     static bool IsSubmerged(Vector3 point);
@@ -19,10 +19,10 @@ public:
     bool IsFlooded() const { return _shown > 0.02f; }
     float DepthAt(Vector3 point) const { return Max(0, SurfaceY() - point.y); }
 
-    // On the server.
+    // On the server
     float ServerDepth() const { return _depth; }
-    float ServerHighestY() const { return dryLevel + Max(_depth, _target); } // to which the surface rises
-    static void ServerFollowPipes(); // one of them leaks, or no longer does
+    float ServerHighestY() const { return dryLevel + Max(_depth, _target); } // the height it will rise to
+    static void ServerFollowPipes(); // called when a pipe starts or stops leaking
     void SetFlooding(bool flooding);
     void ServerRestore(float depth, bool flooding);
 
@@ -35,12 +35,12 @@ private:
     void OnDepthChanged();
     void ShowWater();
 
-    // Set in the scene.
+    // Set in the scene
     Ref<GameObject> waterPlane;
     Ref<Renderer> waterRenderer; // by default the plane's
     float dryLevel = -0.15f;     // the surface's height without water
     float maxDepth = 1.2f;
-    float riseRate = 0.02f, drainRate = 0.06f; // metres a second
+    float riseRate = 0.02f, drainRate = 0.06f; // metres per second
     float displayResponse = 8, snapThreshold = 0.4f;
 
     Sync<float> _depth{this, &LabFlood::OnDepthChanged};

@@ -27,7 +27,7 @@ bool PipeLeak::CanInteract(PlayerItemHolder& holder) {
 
 const char* PipeLeak::WhyNot(const PlayerItemHolder& holder) const {
     if (!pipe || !pipe->IsLeaking()) return "";
-    if (!pipe->IsLeakOpen(*this)) return "Handbook_PipeBurst"; // the others still spray
+    if (!pipe->IsLeakOpen(*this)) return "Handbook_PipeBurst"; // the others are still spraying
     if (pipe->Accepts(holder.CurrentItem())) return "Tip_PourIntoLeak";
     const auto* bucket = dynamic_cast<const Bucket*>(holder.CurrentItem());
     if (!bucket) return "Handbook_PipeBurst";
@@ -49,7 +49,7 @@ void PipeLeak::SetState(bool spraying, bool patched) {
     if (!spraying && leakEffects->IsActive() && !_settling.IsRunning()) _settling = StartRoutine(Settle());
 }
 
-// What has been sprayed still falls.
+// Water in the air still has to fall.
 Routine PipeLeak::Settle() {
     auto isAlive = [](ParticleSystem* spray) { return spray->IsAlive(false); };
     while (std::ranges::any_of(leakEffects->GetAllInChildren<ParticleSystem>(), isAlive))

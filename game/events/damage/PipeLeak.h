@@ -23,10 +23,10 @@ protected:
 private:
     Routine Settle();
 
-    // Set in the scene.
-    Ref<BurstPipe> pipe;         // by default that of a parent
+    // Set in the scene
+    Ref<BurstPipe> pipe;         // by default a parent's
     Ref<GameObject> leakEffects; // what sprays
-    Ref<GameObject> patchObject; // what is seen once it is patched
+    Ref<GameObject> patchObject; // shown once it is patched
     float settlePollInterval = 0.25f;
 
     RoutineHandle _settling;

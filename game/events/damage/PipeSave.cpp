@@ -1,4 +1,4 @@
-// What saved worlds keep of burst pipes and of the water that came out of them.
+// What saved worlds keep of burst pipes and the water from them
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
 #include "game/events/damage/BurstPipe.h"

@@ -46,7 +46,7 @@ void PowerCutController::Start() {
     SetReason(PowerCutReason::Sleep, BreakManager::IsSleepPhase());
 }
 
-// Materials are everybody's, so each surface that glows is darkened by itself.
+// Materials are shared, so each glowing surface is darkened individually.
 void PowerCutController::FindLamps() {
     auto lampsBelow = [](const std::vector<Ref<GameObject>>& places) {
         std::vector<Lamp> lamps;

@@ -1,5 +1,5 @@
-// The lamps of the facility. They are dark for as long as there is any reason, and flicker when the egg shakes.
-// Each peer does this for itself: whoever has a reason gives it on every peer. Nights are one by themselves.
+// The facility's lamps. They are dark for as long as there is any reason, and flicker when the egg shakes. Each peer
+// does this for itself, so reasons must be set on every peer. Nights count as a reason automatically.
 //
 //     PowerCutController::SetReason(PowerCutReason::Event, true);
 #pragma once
@@ -17,12 +17,12 @@ class PowerCutController : public Component {
 
 public:
     struct EmissiveOverride {
-        std::shared_ptr<Material> material; // of lamps, signs, windows
-        Color blackoutEmission{0, 0, 0, 1}; // how it glows in the dark
+        std::shared_ptr<Material> material; // for lamps, signs and windows
+        Color blackoutEmission{0, 0, 0, 1}; // its glow in the dark
         RECORD(EmissiveOverride);
     };
 
-    static bool IsPowerCut(); // never where there is no controller
+    static bool IsPowerCut(); // always false where there is no controller
     static void SetReason(PowerCutReason reason, bool on);
 
 protected:
@@ -35,10 +35,10 @@ private:
     void Apply(bool dark);
     void SwitchLights(bool dark);
 
-    // Set in the scene.
+    // Set in the scene
     std::vector<Ref<GameObject>> mainLights, emergencyLights; // rooms, or single lamps: all lights below them
     std::vector<EmissiveOverride> emissiveOverrides;
-    std::string powerOffTag = "EnableWhenPowerOff"; // of objects that are only there in the dark
+    std::string powerOffTag = "EnableWhenPowerOff"; // for objects that are only there in the dark
     Sound powerDownSound, powerUpSound;
     float cueFadeOut = 0.15f;
 

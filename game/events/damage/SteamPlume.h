@@ -22,10 +22,10 @@ private:
     void Collapse();
     void Change(Vector3 scale, float density, float seconds, Ease ease, std::function<void()> done = {});
 
-    // Set in the scene.
-    Ref<FogVolume> mask; // as it is when it has spread
+    // Set in the scene
+    Ref<FogVolume> mask; // in its final state, once the steam has spread
     float growDuration = 3.5f, clearDuration = 5;
-    float seedScale = 0.05f; // how small it begins
+    float seedScale = 0.05f; // its initial size
     Ease growEase = Ease::OutQuad, clearEase = Ease::InOutQuad;
 
     Vector3 _fullScale{1, 1, 1};

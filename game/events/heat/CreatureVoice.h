@@ -1,5 +1,5 @@
-// The calls of what lives in the egg: now and then, more often the more it is stirred up, and in answer to whoever
-// digs where it hurts. The server decides, every peer hears.
+// The calls of what lives in the egg: from time to time, more often the more agitated it is, and in response to anyone
+// who digs where it hurts. The server decides, every peer hears them.
 #pragma once
 
 #include "engine/objects/Event.h"
@@ -13,9 +13,9 @@ class CreatureVoice : public Component {
     COMPONENT(CreatureVoice, Component);
 
 public:
-    static Event<CreatureCall, Vector3>& ServerCalled(); // and from where
+    static Event<CreatureCall, Vector3>& ServerCalled(); // and where from
 
-    void ServerReact(); // startled; not twice in a row
+    void ServerReact(); // startled; never twice in a row
 
 protected:
     void Awake() override;
@@ -26,7 +26,7 @@ protected:
 private:
     void Call(const Sound& sound, CreatureCall kind);
 
-    // Set in the scene.
+    // Set in the scene
     Sound ambientVoice, reactionVoice;
     Ref<EggMeshGenerator> egg;
     Vector2 calmInterval{24, 45}, rousedInterval{7, 15}; // seconds between two calls

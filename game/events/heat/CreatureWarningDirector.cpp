@@ -91,7 +91,8 @@ void CreatureWarningDirector::FollowLockOut() {
     RefreshState();
 }
 
-// The time only runs while nobody is at it. Whatever closes the app, a solved one has calmed the egg.
+// The time only runs while nobody is working on the puzzle. Once solved, it has calmed the egg, whatever closes the
+// app.
 void CreatureWarningDirector::FollowPuzzle() {
     if (!_isOpen) return;
     if (_app && _app->IsCompleted()) _isSolved = true;
@@ -127,7 +128,7 @@ bool CreatureWarningDirector::OpenPuzzle() {
     PlaytestReport::WarningRaised(puzzle->gameObject.name, difficulty, _solvesThisCycle);
     _app->ServerSetContainment(NextStep().calmTo01);
     RefreshState();
-    PlayerController::ServerShowTipToAll("Tip_CalmingCalls", true); // the announcer speaks of the first only
+    PlayerController::ServerShowTipToAll("Tip_CalmingCalls", true); // the announcer only mentions the first one
     LogInfo("[CreatureWarningDirector] calming station lit, heat {:.0f}%",
             AgitationManager::Agitation01() * 100);
     return true;
@@ -156,7 +157,7 @@ void CreatureWarningDirector::Expire() {
             StepCount());
 }
 
-// Else the station's mark would go as if somebody had come.
+// Without this, the station's mark would disappear as if somebody had come.
 void CreatureWarningDirector::TellMissed() {
     PlayerController::ServerShowTipToAll("Tip_CalmingMissed", true);
 }
@@ -198,7 +199,7 @@ void CreatureWarningDirector::RefreshState() {
                             : StationState::Idle;
 }
 
-// Once each time that it gets so far.
+// Once each time that it gets this far
 void CreatureWarningDirector::WarnOfHeat() {
     bool isCritical = AgitationManager::Agitation01() >= criticalHeatFraction;
     if (isCritical && _lockedOut) return;

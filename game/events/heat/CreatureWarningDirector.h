@@ -1,6 +1,6 @@
 // Gives the crew a way to calm the egg before it is too late. Whenever its agitation has climbed past the next step,
-// the calming station calls, and who solves the puzzle there takes the agitation down. There are a few steps, until
-// something has happened after all; then they begin anew.
+// the calming station calls, and solving the puzzle there lowers the agitation. There are only a few steps, until an
+// event happens after all; then they start over.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
@@ -19,13 +19,13 @@ class CreatureWarningDirector : public NetworkComponent {
 public:
     enum class StationState : uint8_t {
         Idle,
-        Puzzle,  // one waits to be solved
-        TooLate, // something happens, or is about to
-        Spent    // all steps are used
+        Puzzle,  // one is waiting to be solved
+        TooLate, // an event is running, or about to
+        Spent    // all steps have been used
     };
     struct CalmStep {
         float lightAt01 = 0; // the agitation at which the station calls,
-        float calmTo01 = 0;  // and what a solved puzzle leaves of it
+        float calmTo01 = 0;  // and what remains of it after solving the puzzle
         RECORD(CalmStep);
     };
     struct Terminal {
@@ -35,9 +35,9 @@ public:
         RECORD(Terminal);
     };
 
-    static CreatureWarningDirector* Instance(); // none in scenes without a station
+    static CreatureWarningDirector* Instance(); // null in scenes without a station
 
-    // On any peer.
+    // On any peer
     StationState State() const { return _state; }
     bool WarningActive() const { return _state == StationState::Puzzle; }
     int StepCount() const { return int(calmSteps.size()); }
@@ -45,12 +45,12 @@ public:
     bool StepUsed(int step) const { return step < _solvesThisCycle; }
     int SolvesThisCycle() const { return _solvesThisCycle; }
 
-    // On the server.
+    // On the server
     static Event<>& ServerWarningRaised();
     static Event<>& ServerWarningSolved();
     void ServerResetCycle() { ServerRestoreCycle(0); }
     void ServerRestoreCycle(int stepsUsed);
-    void ServerCancelWarning(); // its step is not used
+    void ServerCancelWarning(); // without using up its step
     bool ServerDebugSolve();
 
 protected:
@@ -66,7 +66,7 @@ private:
     bool MayWork() const;
     void CheckSettings() const;
 
-    // On the server.
+    // On the server
     void FollowLockOut();
     void FollowPuzzle();
     void CallWhenNeeded();
@@ -80,11 +80,11 @@ private:
 
     void ShowState();
 
-    // Set in the scene.
+    // Set in the scene
     Terminal calmingStation;
     std::vector<Ref<ComputerApp>> puzzlePrefabs;
     int maxPuzzleDifficulty = 3;
-    float puzzleTimeLimit = 60; // for somebody to sit down at it; 0: endless
+    float puzzleTimeLimit = 60; // for somebody to sit down at it; 0: no limit
     std::vector<CalmStep> calmSteps{{0.5f, 0.1f}, {0.7f, 0.4f}, {0.85f, 0.6f}};
     std::string _firstStationAnnouncement = "StationLit", _stationsClearedAnnouncement = "StationsCleared";
     int _stationsClearedReadings = 2; // in this world
@@ -95,12 +95,12 @@ private:
     bool onlyDuringWork = true;
 
     Sync<StationState> _state{this, &CreatureWarningDirector::ShowState};
-    Sync<int> _solvesThisCycle{this}; // or steps that went by
+    Sync<int> _solvesThisCycle{this}; // or missed steps
 
-    // On the server.
+    // On the server
     Ref<ComputerApp> _app;
-    bool _isOpen = false, _isSolved = false; // the puzzle
-    int _generation = 0;                     // of puzzles: a closed one no longer counts
+    bool _isOpen = false, _isSolved = false; // whether the puzzle is
+    int _generation = 0;                     // counts puzzles: a closed one no longer matters
     float _expiresIn = 0;
     double _nextTry = 0;
     bool _lockedOut = false, _warnedOfHeat = false;

@@ -16,7 +16,7 @@ void DangerHeatmap::Awake() {
     _spots->rate = 0;
 }
 
-// The egg's map comes with the session, and is drawn anew whenever it has changed.
+// The egg's heat map comes with the session, and is redrawn whenever it has changed.
 void DangerHeatmap::Update() {
     if (_egg || !AgitationManager::Instance()) return;
     _egg = AgitationManager::Instance();

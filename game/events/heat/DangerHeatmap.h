@@ -1,5 +1,5 @@
-// Soft spots of light where the egg has been stirred up, the brighter the more. It stands in the egg's local space,
-// or in that of a model of it.
+// Soft spots of light where the egg has been agitated, brighter for more. Belongs in the local space of the egg, or of
+// a model of it.
 #pragma once
 
 #include "engine/math/Curve.h"
@@ -13,7 +13,7 @@ class DangerHeatmap : public Component {
     COMPONENT(DangerHeatmap, Component);
 
 public:
-    float minDanger = 0.03f; // below it nothing is shown
+    float minDanger = 0.03f; // below this, nothing is shown
     int maxParticles = 8000;
     Curve alphaByDanger = Curve::Linear({0, 0}, {1, 1});
     float maxAlpha = 0.6f;

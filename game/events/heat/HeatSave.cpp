@@ -1,4 +1,4 @@
-// What saved worlds keep of the egg's agitation, and of what was done to calm it.
+// What saved worlds keep of the egg's agitation, and of the attempts to calm it
 #include "game/agitation/AgitationManager.h"
 #include "game/events/heat/CreatureWarningDirector.h"
 #include "game/save/SavePart.h"

@@ -57,7 +57,7 @@ void MagneticFieldEvent::Tell(Cue cue) {
     ServerBroadcast([cue](WireWriter& writer) { writer.Byte(uint8_t(cue)); });
 }
 
-// When something else ended it, things just fall.
+// If something else ended it, things just fall.
 void MagneticFieldEvent::OnServerEnd() {
     StopRoutines();
     ReleaseAll(false);
@@ -70,7 +70,7 @@ void MagneticFieldEvent::RattleScaffolds() {
     LogInfo("[MagneticFieldEvent] Release burst rattled {} scaffold bolt(s), {} loose", shaken, loosened);
 }
 
-// Those that are out. The better their condition, the more there is to lose.
+// Only those outside. The better their condition, the more they lose.
 void MagneticFieldEvent::StrikeRobots() {
     auto [least, most] = std::minmax(empConditionDamage.x, empConditionDamage.y);
     int struck = 0, stopped = 0;

@@ -1,8 +1,8 @@
-// For a few seconds the egg is a magnet. It tears everything out of hands, pulls it onto its shell and flings it away.
-// Tools suffer, robots more, and scaffolds rattle.
+// For a few seconds, the egg is a magnet. It tears everything out of people's hands, pulls it onto its shell and flings
+// it away. Tools suffer, robots more so, and scaffolds rattle.
 //
-//     MagneticFieldEvent.cpp         what happens when, and what is seen and heard of it
-//     MagneticFieldEvent_Items.cpp   what becomes of the things around
+//     MagneticFieldEvent.cpp         its phases, and how it looks and sounds
+//     MagneticFieldEvent_Items.cpp   what happens to the items around it
 #pragma once
 
 #include "engine/math/Curve.h"
@@ -38,8 +38,8 @@ private:
         Ref<HeldItem> item;
         Ref<Rigidbody> body;
         bool hadGravity;
-        Ref<Player> loser; // none: it lay about
-        bool IsFree() const; // else somebody has taken it back
+        Ref<Player> loser; // null if it was lying around
+        bool IsFree() const; // otherwise somebody has taken it back
     };
 
     Routine Field();
@@ -59,22 +59,22 @@ private:
     void PlayAtEgg(const Sound& sound) const;
     void StopLoop();
 
-    // Set in the scene.
+    // Set in the scene
     Ref<EggMeshGenerator> egg;
     float fieldRadius = 45, surfaceMargin = 0.25f;
     float pullDuration = 3, holdDuration = 4, holdForceScale = 0.55f, tail = 1;
     float durabilityLoss = 1.0f / 3, toolBreakChance = 0.15f;
     float pullAcceleration = 30, maxPullSpeed = 25;
-    Curve pullFalloff = Curve::EaseInOut({0, 1}, {1, 0.12f}); // by height, as a share of the field's radius
-    float settleDistance = 3, settleDamping = 4;              // near the shell things come to rest
+    Curve pullFalloff = Curve::EaseInOut({0, 1}, {1, 0.12f}); // over the height, as a share of the field's radius
+    float settleDistance = 3, settleDamping = 4;              // close to the shell, things come to rest
     bool suspendGravity = true;
     float releaseSpeed = 16, releaseSpin = 10;
     float scaffoldShakeBoltFraction = 0.1f, scaffoldFullyLooseShare = 0.1f;
     int maxScaffoldBoltsShaken = 12;
     Vector2 scaffoldPartialLoss{0.2f, 0.6f};
     Ref<ScaffoldSync> scaffoldSync;
-    Vector2 empConditionDamage{0.5f, 1.5f}; // what robots lose of the condition that they are in
-    float magnitude = 3, roughness = 6, fadeIn = 0.2f, fadeOut = 1.5f; // of the camera's shaking
+    Vector2 empConditionDamage{0.5f, 1.5f}; // how much of their current condition robots lose
+    float magnitude = 3, roughness = 6, fadeIn = 0.2f, fadeOut = 1.5f; // for the camera's shaking
     Ref<ParticleSystem> dustParticles;
     int dustBurst = 200;
     float dustDuration = 1.2f;

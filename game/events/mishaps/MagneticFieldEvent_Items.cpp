@@ -12,14 +12,14 @@
 
 bool MagneticFieldEvent::Captured::IsFree() const { return item && body && !body->IsKinematic(); }
 
-// Taking them
+// Capturing them
 
 void MagneticFieldEvent::CaptureAll() {
     _captured.clear();
     if (!egg) return;
     for (HeldItem* item : GameObject::FindAll<HeldItem>(true)) {
         if (!CanCapture(*item)) continue;
-        WearDown(*item); // still in the hands of who is told if it breaks
+        WearDown(*item); // done while it is still in the player's hands, so that they are told if it breaks
         if (item->IsBroken()) continue;
         Ref<Player> loser = item->holder ? item->holder->GetPlayer() : nullptr;
         item->ServerTakeFromHolder();
@@ -34,7 +34,7 @@ void MagneticFieldEvent::CaptureAll() {
     LogInfo("[MagneticFieldEvent] Field up, took {} item(s) within {}m", _captured.size(), fieldRadius);
 }
 
-// What nobody has touched yet stays where players will look for it, and machines keep what they are busy with.
+// Items that nobody has touched yet stay where players will look for them, and machines keep what they are busy with.
 bool MagneticFieldEvent::CanCapture(const HeldItem& item) const {
     Vector3 point = item.transform.Position();
     bool isBusy = item.PickupLocked || RobotCargo::IsCarried(item);
@@ -43,14 +43,14 @@ bool MagneticFieldEvent::CanCapture(const HeldItem& item) const {
            item.gameObject.Get<Rigidbody>();
 }
 
-// Below 0 inside.
+// Negative inside
 float MagneticFieldEvent::HeightAbove(Vector3 point) const {
     Vector3 local = egg->transform.ToLocalPoint(point);
     float distance = local.Length();
     return distance < 1e-4f ? -1 : distance - egg->GetOuterPoint(local / distance).Length();
 }
 
-// New goods reach their buyer as they were sold.
+// New goods reach their buyer in the condition in which they were sold.
 void MagneticFieldEvent::WearDown(HeldItem& item) const {
     if (!item.HasDurability() || item.IsBroken() || !item.EverHeld()) return;
     bool breaks = toolBreakChance > 0 && Peer::Current().GetRandom().Next() < toolBreakChance;

@@ -12,12 +12,12 @@ COMPONENT_CLASS(MagneticFieldRipple) {
            fadeInSeconds, fadeOutSeconds);
 }
 
-// Rings that run along the egg's axis, brighter where one looks along the hull.
+// Rings that run along the egg's axis, brighter at grazing angles
 static const Shader s_ripple("MagneticField", R"glsl(
 uniform vec4 _Color = vec4(0.25, 0.55, 1, 1);
 uniform float _Intensity = 0;
 uniform float _Phase = 0;
-uniform float _Rings = 1.4; // a metre of the egg
+uniform float _Rings = 1.4; // per metre of the egg
 
 void Describe(inout Surface s) {
     float rings = sin((length(s.local.xz) * 0.6 - abs(s.local.y)) * _Rings * 6.283 + _Phase * 6.283);

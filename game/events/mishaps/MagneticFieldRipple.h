@@ -26,10 +26,10 @@ private:
     std::shared_ptr<Mesh> BuildEggHull() const;
     void SetIntensity(float intensity);
 
-    // Set in the scene.
+    // Set in the scene
     Ref<EggMeshGenerator> egg;
     std::shared_ptr<Material> rippleMaterial;
-    float outerLevel = 3; // how large it is, compared with the egg
+    float outerLevel = 3; // its size relative to the egg
     int resolution = 8;   // cells along an edge of each face of the cube that it is made from
     float pullSpeed = 1.2f, releaseSpeed = 5;
     float releaseRampSeconds = 0.12f, fadeInSeconds = 0.6f, fadeOutSeconds = 1.2f;

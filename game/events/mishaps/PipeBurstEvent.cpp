@@ -39,12 +39,12 @@ bool PipeBurstEvent::ServerCanRun() const {
 
 bool PipeBurstEvent::ServerShouldResume() const { return BurstPipe::AnyLeaking(); }
 
-// Asked often, and slow to tell.
+// Asked often, and slow to answer
 bool PipeBurstEvent::ShellStripped() const {
     if (Time::Unscaled() < _shellCheckedUntil) return _stripped;
     _shellCheckedUntil = Time::Unscaled() + shellCheckInterval;
     const ResourcePickupManager* pickups = ResourcePickupManager::Instance();
-    float left = pickups ? pickups->ServerShellFractionOnEgg() : -1; // below 0: nobody knows
+    float left = pickups ? pickups->ServerShellFractionOnEgg() : -1; // negative if unknown
     return _stripped = left >= 0 && left < minShellOnEgg;
 }
 
@@ -63,7 +63,7 @@ void PipeBurstEvent::OnServerBegin() {
         PlayerController::ServerShowTipToAll("Tip_RobotsLeavePit");
 }
 
-// The water still runs.
+// The water is still running.
 void PipeBurstEvent::OnServerResume() {
     Pipes leaking;
     for (BurstPipe* pipe : BurstPipe::All())
@@ -76,7 +76,7 @@ void PipeBurstEvent::Begin(Pipes pipes) {
     _pipes = _lastPipes = std::move(pipes);
 }
 
-// Those of the last time only when there are not enough others.
+// Only reuses last time's pipes if there are too few others.
 PipeBurstEvent::Pipes PipeBurstEvent::PickPipes() const {
     Pipes fresh, again;
     for (BurstPipe* pipe : BurstPipe::All())
@@ -115,7 +115,7 @@ void PipeBurstEvent::ServerTick() {
     if (LabFlood::Instance() && LabFlood::Instance()->IsFlooded()) DrownBots();
 }
 
-// Those that are switched off keep dry inside.
+// Robots that are switched off stay dry inside.
 void PipeBurstEvent::DrownBots() {
     for (CollectorBot* bot : CollectorBot::All()) {
         BotBreakdown* condition = bot->gameObject.Get<BotBreakdown>();
@@ -126,7 +126,7 @@ void PipeBurstEvent::DrownBots() {
     }
 }
 
-// What was patched stays so, and what is broken too.
+// Patched pipes stay patched, and broken robots stay broken.
 void PipeBurstEvent::OnServerEnd() {
     for (const Ref<BurstPipe>& pipe : std::exchange(_pipes, {}))
         if (pipe) pipe->ServerResetIntact();

@@ -1,5 +1,4 @@
-// Bursts some pipes and floods the pit, until the crew has patched all of them. Robots that stand in the water break
-// down.
+// Bursts some pipes and floods the pit, until the crew has patched them all. Robots standing in the water break down.
 #pragma once
 
 #include "engine/objects/Event.h"
@@ -33,20 +32,20 @@ private:
     bool ShellStripped() const;
     void DrownBots();
 
-    // Set in the scene.
+    // Set in the scene
     int burstCountMin = 2, burstCountMax = 3;
     bool drownBots = true;
     float botDrownDepth = 0.25f, botCheckInterval = 0.5f;
     float settleSeconds = 4; // from the last patch to the end
     bool carryOverNight = true;
-    float minShellOnEgg = 0.1f; // with less, the egg is past caring
+    float minShellOnEgg = 0.1f; // with less, the event can't run
     float shellCheckInterval = 2;
     Ref<CreatureVoice> voice;
 
-    // On the server.
-    Pipes _pipes, _lastPipes; // of this run, and of the one before
+    // On the server
+    Pipes _pipes, _lastPipes; // of this run, and of the previous one
     double _nextBotCheck = 0;
-    double _endAt = 0; // above 0 once all is patched
+    double _endAt = 0; // positive once everything is patched
     mutable double _shellCheckedUntil = 0;
     mutable bool _stripped = false;
 };

@@ -77,7 +77,7 @@ void PowerCutEvent::ServerTick() {
 void PowerCutEvent::OnServerEnd() {
     StopRoutines();
     EventDirector::Instance()->ServerSetPowerRestoreTime(0);
-    if (BreakManager::IsSleepPhase()) return; // the night is dark all the same
+    if (BreakManager::IsSleepPhase()) return; // the night is dark anyway
     if (PADirector* announcer = PADirector::Instance()) announcer->ServerAnnounce(restoredAnnouncement);
 }
 
@@ -95,10 +95,10 @@ int PowerCutEvent::ServerDispenseLanterns() {
     int missing = std::max(0, std::min(GameManager::PlayerCount(), maxLanterns) - int(usable.size()));
     auto light = [](GameObject& fallen) {
         fallen.Get<Flashlight>()->ServerSwitchOn();
-    }; // to be found in the dark
+    }; // so that players find them in the dark
     for (int i = 0; i < missing; ++i) dispenser->ServerDispense(lantern, light, true);
 
-    constexpr float Near = 4; // where those lie that nobody took
+    constexpr float Near = 4; // where lanterns are that nobody took
     bool someWait = std::ranges::any_of(usable, [this](const Flashlight* each) {
         return !each->holder && Distance(each->transform.Position(), dispenser->transform.Position()) < Near;
     });
@@ -106,7 +106,7 @@ int PowerCutEvent::ServerDispenseLanterns() {
     return missing;
 }
 
-// Wherever they are, in pockets too; but not those that wait behind boarded doors for somebody to find them.
+// Wherever they are, including pockets, except for those that wait behind boarded doors to be found
 std::vector<Flashlight*> PowerCutEvent::UsableLanterns(const GameObject& lantern) {
     std::vector<Flashlight*> lights = GameObject::FindAll<Flashlight>(true);
     std::erase_if(lights, [&](const Flashlight* light) {

@@ -1,5 +1,5 @@
-// The lights go out, and lanterns come out of the hatch. A cut that was planned lasts until the evening; when the egg
-// is behind it, a few minutes.
+// The lights go out, and lanterns come out of the hatch. A planned cut lasts until the evening; one caused by the egg,
+// a few minutes.
 #pragma once
 
 #include "engine/objects/Routine.h"
@@ -23,13 +23,13 @@ protected:
 
 private:
     float RestoreMinutes() const { return float(restoreHour * 60 + restoreMinute); }
-    double SecondsUntilRestored() const; // 0: nobody knows
+    double SecondsUntilRestored() const; // 0 if unknown
     Routine EndLater(float seconds);
     GameObject* Lantern() const;
     int ServerDispenseLanterns(); // so that everybody can have one
     static std::vector<Flashlight*> UsableLanterns(const GameObject& lantern);
 
-    // Set in the scene.
+    // Set in the scene
     float shakeOutageSeconds = 180;
     int restoreHour = 18, restoreMinute = 0;
     bool dispenseLights = false;
@@ -39,5 +39,5 @@ private:
     std::string scheduledAnnouncement = "PowerCutScheduled", unscheduledAnnouncement = "PowerCutUnscheduled",
                 kitAnnouncement = "PowerCutKit", restoredAnnouncement = "PowerRestored";
 
-    bool _restoresAtBell = false; // it began too late
+    bool _restoresAtBell = false; // it began too late in the day
 };

@@ -1,4 +1,4 @@
-// Tells when the power comes back. Whoever sees the lights go out gets a moment in the dark first.
+// Says when the power comes back. Players who see the lights go out get a moment in the dark first.
 #pragma once
 
 #include "game/hud/SlidingPanel.h"
@@ -12,11 +12,11 @@ protected:
     void Update() override;
 
 private:
-    // Set by the template.
+    // Set by the template
     float appearDelay = 10;
     Ref<LocalizedText> messageText;
-    std::string messageKey = "Power_RestoreCountdown"; // {0} is the time left, as 1:15
+    std::string messageKey = "Power_RestoreCountdown"; // {0} is the time left, such as 1:15
 
-    std::optional<double> _showAt; // while there is an outage
+    std::optional<double> _showAt; // during an outage
     int _shownSeconds = -1;
 };

@@ -31,10 +31,10 @@ Routine ScaffoldBreakEvent::Rattle() {
     ServerRequestEnd();
 }
 
-// About half of all.
+// About half of all bolts
 void ScaffoldBreakEvent::LoosenAll() {
     Random& random = Peer::Current().GetRandom();
-    std::vector<std::pair<int, int>> bolts; // pieces may fall meanwhile
+    std::vector<std::pair<int, int>> bolts; // pieces can fall while this runs
     for (const auto& [id, piece] : ScaffoldManager::Instance()->Grid().pieces)
         for (size_t i = 0; i < piece.boltTightness.size(); ++i) bolts.push_back({id, int(i)});
     for (auto [piece, bolt] : bolts)

@@ -1,4 +1,4 @@
-// Rattles the scaffolds: many bolts come loose, and what they held may follow.
+// Rattles the scaffolds: many bolts come loose, and whatever they held can fall too.
 #pragma once
 
 #include "engine/objects/Routine.h"
@@ -23,11 +23,11 @@ private:
     Routine Rattle();
     void LoosenAll();
 
-    // Set in the scene.
-    bool loosenAllBolts = false; // a little, before
+    // Set in the scene
+    bool loosenAllBolts = false; // a little, beforehand
     float shakeBoltFraction = 0.25f, fullyLooseShare = 0.1f;
     int maxBoltsShaken = 40;
-    Vector2 partialLoss{0.3f, 0.8f}; // of the others' tightness, from x to y
+    Vector2 partialLoss{0.3f, 0.8f}; // the share of the others' tightness that is lost, from x to y
     float tail = 1;                  // seconds until it is over
     Ref<ScaffoldSync> scaffoldSync;
 };

@@ -41,7 +41,7 @@ Routine WealthRedistributionEvent::RedistributeLater() {
     ServerRequestEnd();
 }
 
-// The cents that can't be shared go to the first ones.
+// The first ones get the cents that are left over.
 void WealthRedistributionEvent::Redistribute() const {
     std::vector<Holding> holdings = Holdings();
     if (holdings.size() < 2) return;

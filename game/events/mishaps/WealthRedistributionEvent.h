@@ -1,4 +1,4 @@
-// Makes everybody's balance the crew's average.
+// Sets everybody's balance to the crew's average.
 #pragma once
 
 #include "engine/objects/Routine.h"

@@ -61,7 +61,7 @@ void CleanupEvent::OnServerBegin() {
             _target, DayClock::FormatTime(float(_deadlineMinutes)), CountTools());
 }
 
-// Whoever brings it, and worn out or not.
+// Whoever brings it, and even if it is worn out
 void CleanupEvent::CountShredded(const HeldItem& item) {
     if (_open && item.HasDurability()) ServerAdd(1, true);
 }

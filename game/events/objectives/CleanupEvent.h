@@ -1,4 +1,4 @@
-// An inspection: too many tools lie about, and some of them have to go into the shredder.
+// An inspection: too many tools are lying around, and some of them have to go into the shredder.
 #pragma once
 
 #include "game/events/objectives/GoalEvent.h"
@@ -18,7 +18,7 @@ protected:
     void ServerTick() override;
 
 private:
-    static int CountTools(); // that still work
+    static int CountTools(); // the ones that still work
     void CountShredded(const HeldItem& item);
     void ServerPass();
     void ServerFail();

@@ -36,7 +36,7 @@ void EventObjectiveUI::LateUpdate() {
     ShowOrHide();
 }
 
-// Which one
+// Which event it shows
 
 void EventObjectiveUI::Follow() {
     for (IEventObjective* objective : EventObjectives::All()) {
@@ -80,7 +80,7 @@ void EventObjectiveUI::UpdateCountdown(const IEventObjective& objective) {
     countdownText->color = flashes ? urgentColor : Color{1, 1, 1, 1};
 }
 
-// One that was there before the panel looked is no news.
+// A verdict that was there before the panel looked isn't news.
 void EventObjectiveUI::ShowVerdict(const IEventObjective& objective) {
     EventObjectiveVerdict verdict = objective.Outcome();
     if (_shownVerdict == verdict) return;

@@ -1,5 +1,5 @@
-// The panel that tells what an event asks of the crew, how far it is, and how much time is left. It slides in while
-// such an event runs, and keeps its outcome for a moment.
+// The panel that shows what an event asks of the crew, how far they have got, and how much time is left. It slides in
+// while such an event is running, and keeps its outcome for a moment.
 #pragma once
 
 #include "game/audio/SoundFX.h"
@@ -27,7 +27,7 @@ private:
     void Tint(Color color, bool atOnce);
     void ShowOrHide();
 
-    // Set by the template.
+    // Set by the template
     Ref<GameObject> progress; // the bar, beside its figure
     float verdictHoldSeconds = 6, verdictTweenDuration = 0.5f;
     Ref<LocalizedText> titleText, descriptionText, verdictText;
@@ -39,7 +39,7 @@ private:
         failedColor{0.55f, 0.22f, 0.22f, 1};
     Sound openSound, passSound, failSound;
 
-    Ref<IEventObjective> _current; // the last one that ran
+    Ref<IEventObjective> _current; // the last one that was running
     bool _sawRunning = false;
     double _holdUntil = 0;
     std::optional<EventObjectiveVerdict> _shownVerdict;

@@ -60,7 +60,7 @@ void GoalEvent::ServerJudge(EventObjectiveVerdict verdict) {
         writer.Fixed32(uint32_t(_target));
         writer.Fixed32(uint32_t(_done));
     });
-    EventObjectives::RaiseChanged(); // on the host the event may end before its own message comes
+    EventObjectives::RaiseChanged(); // on the host, the event can end before its own message arrives
 }
 
 void GoalEvent::OnServerEnd() {
@@ -93,7 +93,7 @@ void GoalEvent::WriteState(WireWriter& writer) const {
 void GoalEvent::OnEventMessage(WireReader& reader) {
     uint8_t message = reader.Byte();
     if (message >= FirstOfKind) return OnOtherMessage(message, reader);
-    if (!NetworkServer::IsActive()) Read(message, reader); // the host knows it first-hand, and sooner
+    if (!NetworkServer::IsActive()) Read(message, reader); // the host already has the newer state
     EventObjectives::RaiseChanged();
 }
 

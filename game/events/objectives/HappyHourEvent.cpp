@@ -50,7 +50,7 @@ void HappyHourEvent::OnServerDayStart() {
     _shiftStartMinutes = Now();
 }
 
-// Whoever was paid.
+// Whoever was paid
 void HappyHourEvent::CountPayment(int cents, const std::string& reason) {
     bool counts =
         std::find(qualifyingReasons.begin(), qualifyingReasons.end(), reason) != qualifyingReasons.end();
@@ -99,7 +99,7 @@ void HappyHourEvent::ServerTick() {
     ServerRequestEnd();
 }
 
-// Rewarded
+// Success
 
 void HappyHourEvent::ServerPass() {
     ServerJudge(EventObjectiveVerdict::Passed);
@@ -110,7 +110,7 @@ void HappyHourEvent::ServerPass() {
     if (endOnTargetMet)
         ServerRequestEnd();
     else
-        _open = true; // what is earned until the deadline is still shown
+        _open = true; // until the deadline, earnings are still shown
 }
 
 int HappyHourEvent::PillCount() const {
@@ -118,7 +118,7 @@ int HappyHourEvent::PillCount() const {
     return canGive ? std::clamp(GameManager::PlayerCount() * pillsPerPlayer, 0, maxPills) : 0;
 }
 
-// They drop when they have been announced.
+// They drop once they have been announced.
 void HappyHourEvent::ServerReward() {
     int count = PillCount();
     if (count == 0) return;
@@ -146,7 +146,7 @@ void HappyHourEvent::DispensePills(int count) {
     LogInfo("[HappyHourEvent] Dispensed {} pill(s).", count);
 }
 
-// Or not
+// Failure
 
 void HappyHourEvent::ServerFail() {
     bool chill = BreakManager::IsChill();
@@ -157,7 +157,7 @@ void HappyHourEvent::ServerFail() {
             chill ? " (chill mode: no penalty)" : "");
     if (!chill) {
         if (BreakManager* day = BreakManager::Instance())
-            day->ServerForceSleep(correctionGasSeconds, chargeSleepAidFee); // which ends all events
+            day->ServerForceSleep(correctionGasSeconds, chargeSleepAidFee); // this ends all events
         else
             LogError("[HappyHourEvent] No BreakManager");
     }

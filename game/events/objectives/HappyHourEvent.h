@@ -1,5 +1,4 @@
-// An audit: the crew must earn more than its shift so far would let one expect. It is rewarded with pills, or put to
-// bed early.
+// An audit: the crew must earn more than its shift so far suggests. It is rewarded with pills, or put to bed early.
 #pragma once
 
 #include "game/events/objectives/GoalEvent.h"
@@ -31,12 +30,12 @@ private:
     void DispensePills(int count);
     void ServerFail();
 
-    // Set in the scene.
+    // Set in the scene
     bool endOnTargetMet = true;
-    int marginPercent = 50; // above what the shift would bring by itself
+    int marginPercent = 50; // above what the shift would bring anyway
     std::vector<std::string> qualifyingReasons{"Reason_Deposit_Payout", "Reason_Shredder_Payout"};
     int minimumCentsPerPlayer = 1000;
-    int minimumShiftCentsPerPlayer = 2500; // earned that day, or no audit comes
+    int minimumShiftCentsPerPlayer = 2500; // earned that day; with less, there is no audit
     int roundToCents = 100;
     Ref<ShopDispenser> dispenser;
     Ref<PillVendingMachine> pillMachine;
@@ -46,7 +45,7 @@ private:
     std::string passAnnouncement = "HappyHourPass", rewardAnnouncement = "HappyHourKit",
                 failAnnouncement = "HappyHourFail";
 
-    // On the server.
+    // On the server
     int _shiftCents = 0;
     float _shiftStartMinutes = 0;
 };

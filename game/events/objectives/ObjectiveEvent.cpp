@@ -79,7 +79,7 @@ void ObjectiveEvent::OnEventStarted() {
     EventObjectives::RaiseChanged();
 }
 
-// The outcome stays, for the panel to show it.
+// The outcome stays, so that the panel can show it.
 void ObjectiveEvent::OnEventStopped() {
     _secondsRemaining = 0;
     _deadlineMinutes = 0;

@@ -1,5 +1,5 @@
-// The base of events that give the crew a goal with a deadline. The host keeps the state, and every peer's panel
-// shows it: its event hears of it at once when something counts, and twice a second else.
+// The base of events that give the crew a goal with a deadline. The host keeps the state, and every peer's panel shows
+// it. The other peers get it at once when something counts, and otherwise twice a second.
 //
 // Titles and descriptions are texts whose keys begin with the same word: "Cleanup_Title", "Cleanup_Description",
 // "Cleanup_Passed" and "Cleanup_Failed".
@@ -26,15 +26,15 @@ public:
 protected:
     explicit ObjectiveEvent(std::string words) : _words(std::move(words)) {}
 
-    // What the event tells the others, and what they make of it.
+    // What the event sends to the other peers, and how they read it
     virtual void WriteState(WireWriter& writer) const = 0;
     virtual void ForgetState() = 0; // it has stopped
 
-    static const DayClock* Clock(); // none: an event with a deadline can't run
+    static const DayClock* Clock(); // null: an event with a deadline can't run
     static float Now();             // the day's minute
-    // Whether the bell would ring before the deadline or too soon after it.
+    // Whether the bell would ring before the deadline, or too soon after it
     bool IsTooLate() const;
-    // Gives false, and logs why; each reason once a day.
+    // Returns false, and logs the reason; each reason once a day.
     bool Refuse(int reason, const std::string& text) const;
 
     void ServerSetDeadline();
@@ -53,13 +53,13 @@ protected:
     void OnEventStopped() override;
     void ServerReplayTo(Connection& client) override;
 
-    // Set in the scene.
+    // Set in the scene
     int windowMinutes = 180;
     int deadlineRoundMinutes = 15;
     int endBufferMinutes = 30; // between the deadline and the bell
     std::string beginAnnouncement;
 
-    // On every peer.
+    // On every peer
     float _secondsRemaining = 0;
     int _deadlineMinutes = 0;
     EventObjectiveVerdict _outcome = EventObjectiveVerdict::None;
@@ -67,6 +67,6 @@ protected:
 private:
     const std::string _words;
     float _deadline = 0;   // on the server, in the day's minutes
-    double _nextState = 0; // when the others are told without a reason
+    double _nextState = 0; // when the next regular update is sent
     mutable std::array<int, 3> _refusedOn{-1, -1, -1};
 };

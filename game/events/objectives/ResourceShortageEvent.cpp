@@ -79,12 +79,12 @@ void ResourceShortageEvent::ServerTick() {
 
 void ResourceShortageEvent::OnServerEnd() { ResourcePricing::Clear(); }
 
-// Every peer shows the prices that are paid
+// Every peer shows the prices actually paid.
 
 void ResourceShortageEvent::Boost() const { ResourcePricing::Set(*_resource, multiplier); }
 
 void ResourceShortageEvent::OnEventStarted() {
-    if (_resource) Boost(); // its message came first
+    if (_resource) Boost(); // its message arrived first
     Super::OnEventStarted();
 }
 
@@ -103,7 +103,7 @@ void ResourceShortageEvent::WriteState(WireWriter& writer) const {
 }
 
 void ResourceShortageEvent::OnEventMessage(WireReader& reader) {
-    if (!NetworkServer::IsActive()) { // the host knows it first-hand
+    if (!NetworkServer::IsActive()) { // the host already knows
         _resource = ResourceType(reader.Byte());
         float boost = reader.Float();
         _bonusCents = int(reader.Fixed32());

@@ -14,7 +14,7 @@ public:
     bool TargetKnown() const override { return _resource.has_value(); }
     float Progress01() const override { return 0; }
     bool ShowsProgress() const override { return false; }
-    std::string ProgressText() const override; // what it has brought
+    std::string ProgressText() const override; // how much money it has brought in
     std::vector<FormatArgument> DescriptionExtraArgs() const override;
 
 protected:

@@ -23,7 +23,7 @@ COMPONENT_CLASS(CandyDropEvent) {
            failAnnouncement, rainSound, rainParticles);
 }
 
-static constexpr uint8_t Rain = 2; // the message that lets it be seen and heard
+static constexpr uint8_t Rain = 2; // the message that makes peers show it
 
 void CandyDropEvent::Awake() {
     Super::Awake();
@@ -46,7 +46,7 @@ void CandyDropEvent::Awake() {
     if (schedulable) LogError("[CandyDropEvent] should not be Schedulable");
 }
 
-// When
+// When it can run
 
 bool CandyDropEvent::ServerRidesAlongToday() const {
     bool isSeason = season != Holiday::None && Season::IsKnown() && Season::Current() == season &&
@@ -161,7 +161,7 @@ void CandyDropEvent::ServerReplayTo(Connection& client) {
     if (_open) Super::ServerReplayTo(client);
 }
 
-// After a verdict, what is left may still be played with until the night.
+// After a verdict, players can still play with what is left until the night.
 void CandyDropEvent::OnServerEnd() {
     _drop.Stop();
     Super::OnServerEnd();

@@ -1,4 +1,4 @@
-// Treats rain down while the egg is a pumpkin, and the crew is to shred them all.
+// Treats rain down while the egg is a pumpkin, and the crew is supposed to shred them all.
 #pragma once
 
 #include "engine/objects/Routine.h"
@@ -41,7 +41,7 @@ private:
     void Finish(EventObjectiveVerdict verdict);
     void ClearTreats(const char* reason);
 
-    // Set in the scene.
+    // Set in the scene
     Ref<EggSkinEvent> pumpkinDay;
     Holiday season = Holiday::Halloween;
     Ref<CandySpawnRing> spawnRing;
@@ -52,7 +52,7 @@ private:
     Sound rainSound;
     std::vector<Ref<ParticleSystem>> rainParticles;
 
-    // On the server.
+    // On the server
     Leftovers _live;
     int _dropTotal = 0, _lost = 0;
     bool _removalPending = false; // until nightfall

@@ -9,5 +9,5 @@ class CandySpawnRing : public Component {
 public:
     float innerRadius = 4, outerRadius = 7;
 
-    Vector3 SamplePoint() const; // anywhere on it, evenly
+    Vector3 SamplePoint() const; // anywhere on it, evenly distributed
 };

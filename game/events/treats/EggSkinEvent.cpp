@@ -49,7 +49,7 @@ void EggSkinEvent::OnServerDayStart() {
 
 void EggSkinEvent::ServerUndress() {
     _removalPending = false;
-    if (skin) skin->TakeOff(*this); // at once: others ask what the egg wears
+    if (skin) skin->TakeOff(*this); // at once, as others ask what the egg is wearing
     ServerBroadcast([](WireWriter& writer) { writer.Byte(Undress); });
 }
 

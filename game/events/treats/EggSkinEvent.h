@@ -1,4 +1,4 @@
-// Dresses the egg for a holiday that lasts one day. It undresses when the crew sleeps.
+// Dresses the egg up for a one-day holiday. The costume comes off while the crew sleeps.
 #pragma once
 
 #include "game/events/WorldEvent.h"
@@ -16,7 +16,7 @@ public:
     Holiday holiday = Holiday::None;
 
     bool ServerCanRun() const override;
-    bool IsWorn() const; // by the egg, whoever wanted it
+    bool IsWorn() const; // by the egg, whichever event put it on
 
 protected:
     void Awake() override;

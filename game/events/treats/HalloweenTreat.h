@@ -1,4 +1,4 @@
-// Something sweet that the crew is to throw into the shredder. It flies well.
+// A sweet for the crew to throw into the shredder. It flies well.
 #pragma once
 
 #include "game/player/items/HeldItem.h"

@@ -1,4 +1,5 @@
-// What events put out for the crew, and take back when it is over: at nightfall, when the bell has ended the event.
+// Objects that events put out for the crew, and remove when they are over, or only at nightfall if the bell ended the
+// event
 #pragma once
 
 #include "engine/objects/GameObject.h"
@@ -13,10 +14,10 @@ inline bool StaysUntilNightfall() { return BreakManager::IsSleepPhase() && !Brea
 class Leftovers {
 public:
     void Add(GameObject& object);          // it is never saved
-    bool Remove(const GameObject& object); // false when it isn't one of them
-    int ForgetDestroyed();                 // how many are gone
+    bool Remove(const GameObject& object); // false if it isn't one of them
+    int ForgetDestroyed();                 // returns how many are gone
     bool Empty() const { return _objects.empty(); }
-    // Out of hands and pockets, and off heads too. How many there were.
+    // Even from hands, pockets and heads. Returns how many there were.
     int ServerDestroyAll();
 
 private:

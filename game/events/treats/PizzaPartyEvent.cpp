@@ -126,7 +126,7 @@ Routine PizzaPartyEvent::PlayEffects() {
     if (particleSound && soundOrigin) SoundFX::PlayAt(particleSound, soundOrigin->transform.Position());
 }
 
-// What hangs there stays until it is cleared away.
+// The decorations stay until they are cleared away.
 void PizzaPartyEvent::OnEventStopped() {
     _effects.Stop();
     for (const Ref<ParticleSystem>& particles : partyParticles)

@@ -1,4 +1,4 @@
-// A party in the quarters: pizza, hats, and something that bursts.
+// A party in the quarters: pizza, hats, and a surprise that bursts
 #pragma once
 
 #include "engine/objects/Routine.h"
@@ -21,7 +21,7 @@ public:
         RECORD(PizzaPlace);
     };
 
-    bool ServerCanRun() const override; // somebody is there
+    bool ServerCanRun() const override; // somebody must be there
 
 protected:
     void Awake() override;
@@ -43,7 +43,7 @@ private:
     Routine PlayEffects();
     void Dress(bool on);
 
-    // Set in the scene.
+    // Set in the scene
     Ref<PizzaSlice> slicePrefab;
     std::vector<PizzaPlace> pizzaPoints;
     Ref<HatItem> hatPrefab;
@@ -53,7 +53,7 @@ private:
     float particleDelay = 7;
     Sound particleSound;
     Ref<GameObject> soundOrigin;
-    std::vector<Ref<GameObject>> dressing; // each peer's own
+    std::vector<Ref<GameObject>> dressing; // each peer has its own
     std::string beginAnnouncement = "PizzaPartyBegin";
 
     Leftovers _props;              // on the server

@@ -14,7 +14,7 @@ public:
     };
 
     int VariantCount() const { return int(variants.size()); }
-    void ServerSetVariant(int now); // also before it is spawned
+    void ServerSetVariant(int now); // works even before it is spawned
 
     void GetItemAttributes(std::vector<ItemAttribute>& attributes) const override;
     SaveData GetItemSaveData() const override;

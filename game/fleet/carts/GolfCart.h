@@ -157,7 +157,7 @@ private:
     std::vector<Wheel> wheels;
     std::vector<std::string> wheelCollisionLayers; // if empty, all
     float wheelRayLength = 0.7f, suspensionRestDistance = 0.5f, springDamper = 250;
-    float acceleration = 40, braking = 60; // newtons for each driven wheel; braking also drives in reverse
+    float acceleration = 40, braking = 60; // newtons for each driven wheel; reversing uses the latter
     float topSpeed = 8, topSpeedReverse = 4;
     Curve powerCurve = Curve::EaseInOut({0, 1}, {1, 0}); // the force, over the share of the top speed
     float wheelTurnAngle = 30, steerSpeed = 90;          // degrees, and degrees a second
