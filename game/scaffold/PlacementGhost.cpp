@@ -25,7 +25,7 @@ PlacementGhost& PlacementGhost::Create(Materials materials) {
     return ghost;
 }
 
-// Timelapse pictures don't show it.
+// Pictures for other eyes don't show it.
 void PlacementGhost::OnEnable() {
     TimelapseRender::Begun().Add(this, [this](Camera&) {
         _renderer->forcedOff = true;
