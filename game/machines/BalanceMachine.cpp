@@ -30,7 +30,7 @@ void BalanceMachine::OnDisable() {
     LocalizationManager::LanguageChanged().Remove(this);
 }
 
-// What it shows is of the moment in which the badge came, or the language changed.
+// The text is only updated when a badge is inserted or the language changes.
 void BalanceMachine::OnDisplayStateChanged(bool on) {
     if (displayOn) displayOn->SetActive(on);
     if (displayOff) displayOff->SetActive(!on);

@@ -1,4 +1,4 @@
-// Shows who puts a badge in what the accounts hold.
+// Shows players who insert a badge how much money is in the accounts.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -24,5 +24,5 @@ private:
     Ref<GameObject> displayOn, displayOff;
     Ref<UiText> playerNameText, balanceText, incomeText, expensesText;
 
-    uint64_t pendingSteamId = 0; // whose account it waits for
+    uint64_t pendingSteamId = 0; // the account it is waiting for
 };

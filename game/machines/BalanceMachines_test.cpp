@@ -1,4 +1,4 @@
-// Looking at accounts, and moving money between two players. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+// Looking at accounts, and moving money between two players. With EGGSHIFT_PICTURES=FOLDER, pictures are saved there.
 #include "engine/objects/GameObject.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/economy/FinanceManager.h"
@@ -21,7 +21,7 @@ void TakePicture(PlayerCrew& crew, const char* name) {
 }
 }
 
-TEST_CASE("two badges move whole dollars, and a pulled one stops them") {
+TEST_CASE("two badges transfer whole dollars, and removing one stops the transfer") {
     PlayerCrew crew(2);
     PlayingMember& host = crew.Host();
     crew.Run(1);
@@ -33,18 +33,18 @@ TEST_CASE("two badges move whole dollars, and a pulled one stops them") {
         return std::pair(host.Player()->balanceCents.Get(), crew[1].Player()->balanceCents.Get());
     };
     host.Do([&] {
-        FinanceManager::Credit(host.Player()->steamId, 8045, "", "Reason_Deposit_Payout"); // 100.45 in all
+        FinanceManager::Credit(host.Player()->steamId, 8045, "", "Reason_Deposit_Payout"); // 100.45 in total
         readers[0]->ServerInsertBadge(*host.Body(0), 0);
         readers[1]->ServerInsertBadge(*host.Body(1), 0);
     });
-    crew.Run(1.5 + 15.05); // half the time is a quarter of the money
+    crew.Run(1.5 + 15.05); // a quarter of the money is moved in half the time
     CHECK(balances() == std::pair(10045, 2000));
     TakePicture<BalanceTransferMachine>(crew, "transfer");
     host.Do([&] { readers[1]->ServerRemoveBadge(true); });
     crew.Run(0.3);
     CHECK(balances() == std::pair(7545, 4500));
 
-    // Who spends meanwhile gives what is left.
+    // Players who spend money in the meantime give what is left.
     host.Do([&] { readers[1]->ServerInsertBadge(*host.Body(1), 0); });
     crew.Run(20);
     host.Do([&] { CHECK(FinanceManager::Debit(host.Player()->steamId, 7000, "", "Reason_Shop_Purchase")); });
@@ -54,7 +54,7 @@ TEST_CASE("two badges move whole dollars, and a pulled one stops them") {
     CHECK(balances() == std::pair(0, 5045));
 }
 
-TEST_CASE("the balance machine shows the account of its badge") {
+TEST_CASE("the balance machine shows the badge's account") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     crew.Run(0.5);

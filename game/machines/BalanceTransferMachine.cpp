@@ -35,7 +35,7 @@ PlayerController* BalanceTransferMachine::At(const Ref<BadgeReader>& reader) {
 
 float BalanceTransferMachine::Progress() const {
     float share = float((GameTime::Now() - _startTime) / double(_transferSeconds));
-    return share > 0 ? Min(share, 1) : 0; // a host's time may be no number
+    return share > 0 ? Min(share, 1) : 0; // a host could send a time that isn't a number
 }
 
 int BalanceTransferMachine::SentNow() const {
@@ -71,7 +71,7 @@ void BalanceTransferMachine::ServerTip(Party& party, PlayerController* player) {
     party.tipped = id;
 }
 
-// Until a badge is taken out. Money that is still on its way goes with the routine.
+// Runs until a badge is removed, which also cancels money that is still being moved.
 Routine BalanceTransferMachine::ServerMoveMoney(Ref<PlayerController> sender) {
     Meanwhile base{_baseDollars, 0}, sent{_finalDollars, 0};
     Meanwhile state{_state, State::Arming};
@@ -92,7 +92,7 @@ void BalanceTransferMachine::ServerEndSession() {
     _session.Stop();
 }
 
-// What was spent meanwhile is not there any more: it counts what was moved.
+// Money spent in the meantime can't be moved any more, so only what was actually moved counts.
 void BalanceTransferMachine::ServerCommit(int dollars) {
     int moved =
         FinanceManager::ServerTransfer(_sender.steamId, _receiver.steamId,

@@ -1,5 +1,5 @@
-// Moves money from one player to another while both badges are in: slowly at first, then faster. Pulling a
-// badge out stops it where it is.
+// Moves money from one player to another while both badges are inserted: slowly at first, then faster. Removing a
+// badge stops it where it is.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
@@ -26,7 +26,7 @@ private:
     struct Party {
         uint64_t steamId = 0;
         std::string name;
-        uint64_t tipped = 0; // who was told last how the machine works
+        uint64_t tipped = 0; // the last player who was told how the machine works
     };
 
     static PlayerController* At(const Ref<BadgeReader>& reader);
@@ -56,9 +56,9 @@ private:
 
     Sync<State> _state{this};
     Sync<double> _startTime{this};
-    Sync<int> _baseDollars{this}, _finalDollars{this}; // to be moved, and moved in the end
+    Sync<int> _baseDollars{this}, _finalDollars{this}; // to be moved, and actually moved
 
-    Party _sender, _receiver; // of this session, on the server
+    Party _sender, _receiver; // in this session, on the server
     RoutineHandle _session;
     SoundHandle _loop;
 };

@@ -1,4 +1,4 @@
-// Leads a player who holds a full bucket for the first time to the machine that buys it.
+// Leads players to the machine that buys full buckets, the first time they hold one.
 #pragma once
 
 #include "game/player/items/HintWaypoint.h"

@@ -48,12 +48,12 @@ bool DepositMachine::InAnyPipeline(uint32_t itemNetId) {
 
 static const PickupDiag::LockingMachine s_locks(&DepositMachine::InAnyPipeline);
 
-// One that a client still moves is taken when it has come to rest.
+// One that a client is still moving is taken once it has come to rest.
 bool DepositMachine::ServerAccepts(HeldItem& item) {
     return dynamic_cast<IDepositable*>(&item) && (!item.Owner() || item.Owner()->IsLocal());
 }
 
-// The way of a bucket. Others may be before and behind it: each belt takes one at a time.
+// A bucket's way through. There can be others in front of it and behind it, as each belt takes one at a time.
 Routine DepositMachine::ServerProcess(Ref<HeldItem> item, uint32_t itemNetId, Seller seller) {
     item->ServerGiveToHost();
     item->ServerEnsureNetworkTransform();
@@ -84,7 +84,7 @@ Routine DepositMachine::ServerProcess(Ref<HeldItem> item, uint32_t itemNetId, Se
     co_await Until{[&] { return GameTime::Now() >= _exitReadyTime; }};
     _exitReadyTime = GameTime::Now() + double(conveyorOutDuration + exitDelay);
     if (auto* body = item ? item->gameObject.Get<Rigidbody>() : nullptr)
-        body->detectCollisions = true; // it makes room for itself out there
+        body->detectCollisions = true; // pushes other things out of its way outside
     Send<&DepositMachine::RpcStartExit>(itemNetId);
     std::optional<Pose> place = MoveOut(item);
     _outputDispensing = ++_outputActiveCount > 0;
@@ -102,7 +102,7 @@ DepositMachine::Pose DepositMachine::PoseAt(const GameObject& point, const IDepo
             rotation * item.DepositRotationOffset()};
 }
 
-// From one point of the belts to another, or from where it lies.
+// From one point of the belts to another, or from where it is.
 void DepositMachine::Move(const Ref<HeldItem>& item, const Ref<GameObject>& from, const Ref<GameObject>& to,
                           float seconds, Ease ease) {
     auto* bucket = dynamic_cast<IDepositable*>(item.Get());
@@ -121,11 +121,11 @@ void DepositMachine::Slide(HeldItem& item, Pose from, Pose to, float seconds, Ea
                {.ease = ease});
 }
 
-// Emptied buckets stand in two rows on the belt until somebody takes them, the first row where one sees it best. Each
-// goes as far as it can without pushing the one before it; only when both rows are full does it push that on.
+// Emptied buckets stand in two rows on the belt until somebody takes them, starting with the row that is easier to
+// see. Each goes as far as it can without pushing the one in front of it; only when both rows are full does it push.
 std::optional<DepositMachine::Pose> DepositMachine::MoveOut(const Ref<HeldItem>& item) {
     constexpr float FromMiddle = 0.2f, Radius = 0.15f; // of a row, and of a bucket
-    constexpr float ToDaylight = 0.75f;                // from exitStart: nearer ones would stand in the flap
+    constexpr float ToDaylight = 0.75f;                // from exitStart: any nearer, it would be in the flap
     static const uint32_t items = Layers::Mask({"Items"});
     auto* bucket = dynamic_cast<IDepositable*>(item.Get());
     if (!bucket || !exitStart || !exitEnd) return {};

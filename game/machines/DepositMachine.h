@@ -1,8 +1,7 @@
-// Buys what is mined, by the bucket: a belt takes it in, it is weighed and emptied, and another belt gives it
-// back.
+// Buys what players mine, by the bucket: a belt takes it in, it is weighed and emptied, and another belt returns it.
 //
-//     DepositMachine.cpp       the way of a bucket, and what it is worth
-//     DepositMachine_Show.cpp  what is seen and heard of it
+//     DepositMachine.cpp       a bucket's way through, and what it is worth
+//     DepositMachine_Show.cpp  effects, sounds and lamps
 #pragma once
 
 #include "engine/animation/Animator.h"
@@ -17,8 +16,8 @@ class DepositMachine : public PayingMachine {
     COMPONENT(DepositMachine, PayingMachine);
 
 public:
-    static bool InAnyPipeline(uint32_t itemNetId); // of any machine
-    static bool& AcceptWithoutBadge();             // for simulated crews; nobody is paid then
+    static bool InAnyPipeline(uint32_t itemNetId); // inside any machine
+    static bool& AcceptWithoutBadge();             // for simulated crews, in which case nobody is paid
 
 protected:
     bool ServerAccepts(HeldItem& item) override;
@@ -44,7 +43,7 @@ private:
     static void Slide(HeldItem& item, Pose from, Pose to, float seconds, Ease ease);
     void Move(const Ref<HeldItem>& item, const Ref<GameObject>& from, const Ref<GameObject>& to,
               float seconds, Ease ease);
-    std::optional<Pose> MoveOut(const Ref<HeldItem>& item); // gives where it will stand
+    std::optional<Pose> MoveOut(const Ref<HeldItem>& item); // returns where it will stand
     static int CalculatePayout(const DepositedGoods& goods);
     void ServerSell(const Sale& sale, const Seller& seller);
     void AwardDeposit(const Sale& sale, const Seller& seller);
@@ -60,7 +59,7 @@ private:
     static void FillBulb(const Ref<MeshRenderer>& bulb, float seconds);
     void SwingFlap(const Ref<Animator>& flap, std::string state, float delay);
 
-    // A belt's noise: it spins up and runs down.
+    // A belt's sound, which speeds up and slows down.
     struct Conveyor {
         SoundHandle sound;
         float run = 0; // 0 to 1
@@ -70,18 +69,18 @@ private:
     // Set by the template.
     Ref<GameObject> exitStart, exitEnd;
     float processDelay = 1, conveyorOutDuration = 2, exitDelay = 0.5f;
-    float _bucketCountMinFill = 0.5f; // for work orders
+    float _bucketCountMinFill = 0.5f; // to count for work orders
     Ref<LocalizedText> _inputText, _outputText;
     Ref<MeshRenderer> _inputBulb, _outputBulb;
     Ref<MachineIndicator> _inputIndicator, _outputIndicator;
     Ref<Animator> enterFlapAnimator, exitFlapAnimator;
     Sound flapSound, conveyorLoopSound, processingLoopSound;
-    Vector2 conveyorVolumeRange{0, 1}, conveyorPitchRange{0.5f, 1}; // standing and running
+    Vector2 conveyorVolumeRange{0, 1}, conveyorPitchRange{0.5f, 1}; // when stopped and when running
     float conveyorTransitionSpeed = 4;
 
     // On the server.
     int _tunnelRemarkDay = -1;
-    double _readyTime = 0, _exitReadyTime = 0; // when the next one may use the belt
+    double _readyTime = 0, _exitReadyTime = 0; // when the next item can use the belt
     int _inputActiveCount = 0, _outputActiveCount = 0;
 
     Sync<bool> _inputProcessing{this, &DepositMachine::ShowStates};

@@ -24,7 +24,7 @@ void DepositMachine::ShowStates() {
         _outputText->SetKey(_outputDispensing ? "Deposit_Output_Dispensing" : "Deposit_Output_Idle");
 }
 
-// Something is taken: the lamps say when the next one can be.
+// An item is being taken; the lamps show when the next one can be.
 void DepositMachine::RpcStartInput() {
     FillBulb(_inputBulb, acceptDelay);
     if (_inputIndicator) _inputIndicator->Blink(acceptDelay);
@@ -64,7 +64,7 @@ void DepositMachine::SwingFlap(const Ref<Animator>& flap, std::string state, flo
 void DepositMachine::Update() {
     Hear(_enterConveyor, _inputProcessing, enterStart);
     Hear(_exitConveyor, _outputDispensing, exitStart);
-    if (IsIdle()) _itemsInCenter = 0; // also when a world was loaded meanwhile
+    if (IsIdle()) _itemsInCenter = 0; // even after a world has been loaded in the meantime
     if (_itemsInCenter > 0 && !_processing.IsPlaying())
         _processing = SoundFX::PlayLoopAttached(processingLoopSound, transform);
     if (_itemsInCenter == 0) std::exchange(_processing, {}).Stop(0.2f);

@@ -1,4 +1,4 @@
-// Selling at the deposit machine. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+// Selling at the deposit machine. With EGGSHIFT_PICTURES=FOLDER, pictures are saved there.
 #include "game/machines/DepositMachine.h"
 
 #include "engine/net/NetworkIdentity.h"
@@ -61,7 +61,7 @@ public:
             object.Add<Rigidbody>();
             Pail& pail = object.Add<Pail>();
             pail.goods = {type, units, float(units) / 10};
-            object.Add<NetworkIdentity>(); // which looks for what is there
+            object.Add<NetworkIdentity>(); // it looks for existing components
             NetworkServer::Spawn(object);
             return pail;
         });
@@ -80,7 +80,7 @@ TEST_CASE("buckets are bought for whoever is signed in when they are taken") {
     crew.Run(1);
     Pail& tissue = host.Put(ResourceType::EggTissue, 10);
     crew.Run(1);
-    CHECK_FALSE(tissue.PickupLocked); // nobody sells
+    CHECK_FALSE(tissue.PickupLocked); // nobody is selling
 
     host.Do([&] { host.Reader().ServerInsertBadge(*host.Body(1), 0); });
     crew.Run(0.3);
@@ -92,7 +92,8 @@ TEST_CASE("buckets are bought for whoever is signed in when they are taken") {
     TakePicture(crew, host, "deposit-in", machine.ToWorldPoint({2.2f, 1.9f, 4.2f}),
                 machine.ToWorldPoint({0.3f, 1.1f, 0.8f}));
 
-    // Who leaves is paid all the same for what was taken; the batch stays on the display until all is out.
+    // Players who leave are still paid for what was taken. The batch stays on the display until everything has come
+    // out.
     host.Do([&] { host.Reader().ServerRemoveBadge(true); });
     crew.Run(3.3);
     TakePicture(crew, host, "deposit-out", machine.ToWorldPoint({-2.2f, 1.9f, 4.2f}),
@@ -109,7 +110,7 @@ TEST_CASE("buckets are bought for whoever is signed in when they are taken") {
     for (Pail* pail : {&tissue, &gold}) {
         CHECK(pail->goods.units == 0);
         CHECK_FALSE(pail->PickupLocked);
-        CHECK(host.Do([&] { // who sold it sees it from before the machine
+        CHECK(host.Do([&] { // the seller sees it from in front of the machine
             RaycastHit hit;
             Physics::Linecast(machine.ToWorldPoint({-1, 1.6f, 2.6f}),
                               pail->transform.Position() + Vector3(0, 0.2f, 0), hit);
@@ -118,7 +119,7 @@ TEST_CASE("buckets are bought for whoever is signed in when they are taken") {
     }
 }
 
-TEST_CASE("a bucket lands on the belt at which one looks") {
+TEST_CASE("a bucket lands on the belt that the player is looking at") {
     Crew<Seller> crew(1);
     Seller& host = crew.Host();
     crew.Run(4);
@@ -142,7 +143,7 @@ TEST_CASE("a bucket lands on the belt at which one looks") {
         CHECK(Abs(lies.x - 1.8f) < 0.8f);
     }
 
-    // What waits there, or at the wrong end, has its owner told why.
+    // The owner of anything that waits there, or is at the wrong end, is told why.
     auto answer = [&] { return LastTip(host); };
     host.Do([&] { bucket->ApplyItemSaveData({{"hasType", "True"}, {"lockedType", "1"}, {"units", "5"}}); });
     crew.Run(1.5);
@@ -154,7 +155,7 @@ TEST_CASE("a bucket lands on the belt at which one looks") {
     crew.Run(1.5);
     CHECK(answer() == "Info_WayOut");
 
-    // Whoever lays something else there is told once.
+    // Players who put something else there are told once.
     host.Stand(at({1.7f, 0, 1.7f}), at({1.8f, 0.66f, 0.62f}));
     host.Do(
         [&] { host.Body()->gameObject.Get<NetworkItemSync>()->ServerPutInHands(FindItem("kit-shovel-1")); });
@@ -168,7 +169,7 @@ TEST_CASE("a bucket lands on the belt at which one looks") {
     }
     host.Do([] { FindItem("kit-shovel-1")->transform.SetPosition({-5, 0.2f, -15}); });
 
-    // Or one uses the machine, also over a slow line.
+    // Players can also use the machine, even over a slow connection.
     Seller& guest = crew.Join({.delay = 0.08});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
     host.Do([&] {
@@ -183,14 +184,14 @@ TEST_CASE("a bucket lands on the belt at which one looks") {
     guest.Stand(at({0.6f, 0, 2.9f}), at({1.8f, 0.66f, 0.62f})); // over its rim
     crew.Run(0.5);
     CHECK(guest.Do([] { return Player::Local()->GetItemHolder()->AimsAt().IsOfUse(); }));
-    guest.Stand(at({-0.3f, 0, 2}), at({-0.2f, 1.2f, 1.4f})); // the belt is round the corner
+    guest.Stand(at({-0.3f, 0, 2}), at({-0.2f, 1.2f, 1.4f})); // the belt is around the corner
     crew.Run(1);
     guest.Tap(Key::E);
     crew.Run(1.5);
     CHECK(bucket->PickupLocked);
 }
 
-TEST_CASE("emptied buckets wait side by side on the belt, where one sees and takes them") {
+TEST_CASE("emptied buckets wait side by side on the belt, visible and easy to take") {
     Crew<Seller> crew(1);
     Seller& host = crew.Host();
     host.Do([] { DepositMachine::AcceptWithoutBadge() = true; });
@@ -224,7 +225,7 @@ TEST_CASE("emptied buckets wait side by side on the belt, where one sees and tak
                 machine.ToWorldPoint({-1.6f, 0.8f, 0.62f}));
 }
 
-TEST_CASE("a bucket that goes in the machine leaves no trace, and an empty one comes back") {
+TEST_CASE("a bucket that disappears inside the machine leaves no trace, and an empty one comes back") {
     Crew<Seller> crew(1);
     Seller& host = crew.Host();
     host.Do([&] { host.Reader().ServerInsertBadge(*host.Body(), 0); });
@@ -240,7 +241,7 @@ TEST_CASE("a bucket that goes in the machine leaves no trace, and an empty one c
     CHECK(host.Player()->balanceCents == 2000);
 }
 
-TEST_CASE("who leaves with a badge in the machine finds the money when coming back") {
+TEST_CASE("players who leave a badge in the machine find the money when they come back") {
     Crew<Seller> crew(1);
     Seller& host = crew.Host();
     Seller& guest = crew.Join();
@@ -256,7 +257,7 @@ TEST_CASE("who leaves with a badge in the machine finds the money when coming ba
     CHECK(host.Shown("Display/On/Payment") == "");
 }
 
-TEST_CASE("the night waits for what was sold late, and saves a world in which it is paid") {
+TEST_CASE("the night waits for late sales, and saves a world in which they are paid") {
     Crew<Seller> crew(1);
     Seller& host = crew.Host();
     host.BeginShift();
@@ -275,7 +276,7 @@ TEST_CASE("the night waits for what was sold late, and saves a world in which it
           2000 + 3 * 1500);
 }
 
-TEST_CASE("a world that is loaded during a sale has its machine at rest") {
+TEST_CASE("if a world is loaded during a sale, its machine is idle") {
     KeptFiles files;
     Crew<Seller> crew(1);
     Seller& host = crew.Host();

@@ -16,7 +16,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("who first carries a lump is led to the shredder, by way of what opens its room") {
+TEST_CASE("players who carry their first lump are led to the shredder, by way of what opens its room") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     PlayingMember& guest = crew.Join({.delay = 0.15, .loss = 0.05});
@@ -52,7 +52,7 @@ TEST_CASE("who first carries a lump is led to the shredder, by way of what opens
     CHECK_FALSE(host.Do([] { return HudWaypoints::IsShowing("shredder"); }));
 }
 
-TEST_CASE("who first holds a full bucket is led to the machine that buys it") {
+TEST_CASE("players who hold their first full bucket are led to the machine that buys it") {
     PlayerCrew crew(1);
     PlayingMember& me = crew.Host();
     me.BeginShift();
@@ -72,6 +72,6 @@ TEST_CASE("who first holds a full bucket is led to the machine that buys it") {
     CHECK(take("10"));
     me.Do([] { Player::Local()->GetItemHolder()->Drop(); });
     crew.Run(1);
-    CHECK_FALSE(me.Do([] { return HudWaypoints::IsShowing("deposit"); })); // nothing is to be brought there
+    CHECK_FALSE(me.Do([] { return HudWaypoints::IsShowing("deposit"); })); // there is nothing to bring there
     CHECK(take("10"));
 }

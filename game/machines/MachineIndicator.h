@@ -1,4 +1,4 @@
-// A machine's lamp: green when it waits for something, red when it is busy or nobody is signed in. It clicks
+// A machine's lamp: green while it is waiting for something, red while it is busy or nobody is signed in. It clicks
 // when it changes.
 #pragma once
 
@@ -21,6 +21,6 @@ private:
     void Show(bool green);
 
     bool _ready = false;
-    std::optional<bool> _green; // as it is seen
+    std::optional<bool> _green; // as shown
     Tween _later;
 };

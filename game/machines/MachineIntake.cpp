@@ -53,11 +53,11 @@ bool MachineIntake::CanInteract(PlayerItemHolder& holder) {
 const char* MachineIntake::WhyNot(const PlayerItemHolder& holder) const {
     bool isWanted = Buys(holder.CurrentItem());
     if (isWanted && IsExitMeant(holder)) return "Info_WayOut";
-    if (!reader->HasBadge()) return reader->WhyNot(holder); // it is elsewhere
+    if (!reader->HasBadge()) return reader->WhyNot(holder); // the badge is elsewhere
     return isWanted ? "Info_OutOfReach" : wantsTip.c_str();
 }
 
-// Whoever has put something down there, and waits, is told why nothing happens.
+// Players who put something down there, and wait, are told why nothing happens.
 void MachineIntake::Update() {
     constexpr float Interval = 0.5f, Again = 20;
     const Player* player = Player::Local();
@@ -76,7 +76,8 @@ void MachineIntake::Update() {
     }
 }
 
-// Something that it buys; or else what the player has just put there, which others may have forgotten too.
+// Something that the machine buys, or something that the player has just put there, which others could have forgotten
+// too.
 bool MachineIntake::LiesAt(const Ref<GameObject>& place, bool isGoods) const {
     constexpr float Beside = 3, Around = 0.7f;
     static const uint32_t items = Layers::Mask({"Items"});
@@ -93,7 +94,7 @@ bool MachineIntake::LiesAt(const Ref<GameObject>& place, bool isGoods) const {
     });
 }
 
-// Its badge first, then the goods.
+// First the player's badge, then the goods.
 void MachineIntake::Interact(PlayerItemHolder& holder) {
     if (WantsBadgeOf(holder)) return reader->Interact(holder);
     constexpr float Clearance = 0.2f;

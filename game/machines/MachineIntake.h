@@ -1,5 +1,5 @@
-// Lets players put what a machine buys onto its belt by using the machine. Tools go into a shredder only by throwing
-// them, so that nobody loses one by a key, unless an event wants them shredded.
+// Lets players put things that a machine buys onto its belt by using the machine. Tools can only be thrown into a
+// shredder, so that nobody loses one by pressing a key, unless an event needs them shredded.
 #pragma once
 
 #include "engine/objects/Event.h"
@@ -12,7 +12,7 @@ class MachineIntake : public Interactable {
     COMPONENT(MachineIntake, Interactable);
 
 public:
-    // Asked on any peer whether an event wants this item shredded now: whoever knows sets the answer.
+    // Asks, on any peer, whether an event needs this item shredded now; listeners set the answer.
     static Event<const HeldItem&, bool&>& IsToBeShredded();
 
     std::string PromptKey() const override;
@@ -31,11 +31,11 @@ private:
     bool LiesAt(const Ref<GameObject>& place, bool isGoods) const;
 
     // Set in content.
-    Ref<GameObject> belt, exit; // some give nothing back
+    Ref<GameObject> belt, exit; // some don't return anything
     Ref<BadgeReader> reader;
-    bool shreds = false; // deposits; else it buys what buckets hold
+    bool shreds = false; // buys deposits; otherwise whatever buckets contain
     std::string noBadgeTip, wantsTip;
 
     float _timer = 0;
-    Ref<HeldItem> _lastHeld; // by the local player, until told about it
+    Ref<HeldItem> _lastHeld; // by the local player, until they have been told about it
 };

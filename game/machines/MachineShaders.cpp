@@ -1,4 +1,4 @@
-// Glass that fills from below with something that glows.
+// Glass that fills from the bottom with something glowing.
 #include "engine/render/Shader.h"
 
 static const Shader s_gauge("Gauge", R"glsl(

@@ -24,7 +24,7 @@ COMPONENT_CLASS(PayingMachine) {
            conveyorInDuration, acceptDelay, displayOn, displayOff, paymentText, playerNameText);
 }
 
-// The night saves the world: what was sold late is paid before, and lies outside again.
+// As the night saves the world, late sales are paid first, and their items come out.
 static Routine FinishSales() {
     static constexpr double longest = 60;
     double latest = GameTime::Now() + longest;
@@ -36,7 +36,7 @@ static Routine FinishSales() {
 }
 static NightHook s_night(NightStep::CloseDay, "PayingMachine", &FinishSales);
 
-// What lies in the intake is asked about on every physics step: it may have to wait for its turn.
+// Items in the intake are checked on every physics step, as they might have to wait their turn.
 void PayingMachine::OnEnable() {
     if (badgeReader) badgeReader->OnDisplayStateChanged.Add(this, [this](bool) { HandleReader(); });
     if (!detectionTrigger) return;
@@ -74,7 +74,7 @@ void PayingMachine::Hold(HeldItem& item) {
     if (!body) return;
     body->SetVelocity({});
     body->SetKinematic(true);
-    body->detectCollisions = false; // or it would push off the belt what waits beside it
+    body->detectCollisions = false; // or it would push things that are waiting next to it off the belt
 }
 
 void PayingMachine::LetGo(HeldItem& item) {
@@ -104,13 +104,13 @@ void PayingMachine::ServerForget(uint32_t itemNetId) {
     ServerTryResetPaymentDisplay();
 }
 
-// A batch ends when the seller has gone and nothing is inside any more.
+// A batch ends when the seller has gone and nothing is left inside.
 void PayingMachine::ServerTryResetPaymentDisplay() {
     bool hasSeller = badgeReader && badgeReader->HasBadgeAuthoritative();
     if (!hasSeller && _processingItems.Empty()) _batchPayout = 0;
 }
 
-// A world that is loaded brings its own things, and nobody is paid for those of the old one.
+// A loaded world brings its own things, and nobody is paid for those from the old one.
 void PayingMachine::OnServerReload() {
     Super::OnServerReload();
     for (uint32_t itemNetId : _processingItems) {

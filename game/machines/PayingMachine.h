@@ -1,8 +1,7 @@
-// What the machines that buy things have in common. Whoever is signed in at the badge reader when something
-// is taken gets the money; with nobody there nothing is taken. One thing is taken at a time, and several may
-// be inside.
+// What the machines that buy things share. Whoever is signed in at the badge reader when an item is taken gets the
+// money; without anybody signed in, nothing is taken. Items are taken one at a time, but several can be inside.
 //
-// The server decides. The display shows who sells, and what the present batch has brought so far.
+// The server decides. The display shows who is selling, and what the current batch has earned so far.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
@@ -29,18 +28,18 @@ protected:
         std::string name;
     };
 
-    virtual bool ServerAccepts(HeldItem& item) = 0; // one that lies free
+    virtual bool ServerAccepts(HeldItem& item) = 0; // a free one
     virtual Routine ServerProcess(Ref<HeldItem> item, uint32_t itemNetId, Seller seller) = 0;
     virtual bool WorksWithoutBadge() const { return false; }
     virtual void OnCardStateChanged() {} // on every peer
 
     bool CardIn() const { return _cardIn; }
     Seller SignedInSeller() const;
-    void ServerAddToBatch(int payout);     // and tells it to the seller
-    void ServerForget(uint32_t itemNetId); // it is out, or gone
+    void ServerAddToBatch(int payout);     // and tells the seller
+    void ServerForget(uint32_t itemNetId); // it has come out, or is gone
     void MarkWaypointDone();
-    static void Hold(HeldItem& item);  // code moves it from now on,
-    static void LetGo(HeldItem& item); // and no more
+    static void Hold(HeldItem& item);  // from now on, code moves it,
+    static void LetGo(HeldItem& item); // until it is let go
 
     void OnEnable() override;
     void OnDisable() override;
@@ -52,10 +51,10 @@ protected:
     Ref<CollisionEventForwarder> detectionTrigger;
     Ref<WaypointTarget> waypoint;
     Ref<GameObject> enterStart, enterEnd;
-    float placementTweenDuration = 0.5f; // from where it lay to enterStart
+    float placementTweenDuration = 0.5f; // from where it was to enterStart
     float conveyorInDuration = 2, acceptDelay = 0.5f;
 
-    Sync<bool> _accepting{this}; // something is being taken: nothing else is meanwhile
+    Sync<bool> _accepting{this}; // an item is being taken; no other can be
     SyncSet<uint32_t> _processingItems{this, &PayingMachine::UpdateDisplay};
 
 private:

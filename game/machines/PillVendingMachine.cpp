@@ -56,7 +56,7 @@ void PillVendingMachine::ServerRestock() {
     _variantSeed = int(Peer::Current().GetRandom().Bits());
 }
 
-// The pill that is sold looks like the one that leaves the shelf.
+// The sold pill looks like the one that leaves the shelf.
 int PillVendingMachine::VariantOf(size_t slot) const {
     auto* visual = _pillTemplate ? _pillTemplate->gameObject.GetInChildren<PillVisual>(true) : nullptr;
     if (!visual || visual->VariantCount() < 1) return 0;
@@ -75,7 +75,7 @@ PillEffect PillVendingMachine::RollEffect() const {
 
 // Selling
 
-// A badge buys one pill. The next one costs another trip through the slot.
+// A badge buys one pill. For the next one it has to be inserted again.
 void PillVendingMachine::ServerServeBadge() {
     Player* player = _badgeReader->SignedInPlayer();
     if (_lastServed == player) return;
@@ -141,7 +141,7 @@ void PillVendingMachine::ServerConfigureFreePill(Pill& pill) {
         pill.ServerSetVariant(Peer::Current().GetRandom().Int(0, visual->VariantCount()));
 }
 
-// What is seen and heard
+// Effects and sounds
 
 void PillVendingMachine::RpcDispenseFx() { SoundFX::PlayAt(_dispenseSound, transform.Position()); }
 

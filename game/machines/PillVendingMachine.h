@@ -1,5 +1,5 @@
-// Sells one pill for each badge that is put in. What is on the shelf tells how it looks, not what it does.
-// Nights fill it up.
+// Sells one pill for each inserted badge. The shelf shows what a pill looks like, but not what it does. It is
+// refilled every night.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
@@ -15,7 +15,7 @@ class Player;
 class PlayerController;
 
 struct PillShelfSlot {
-    Ref<GameObject> shelfProp; // there while the slot has its pill
+    Ref<GameObject> shelfProp; // visible while the slot has its pill
     Ref<PillVisual> shelfVisual;
     Ref<GameObject> dispensePoint; // the pill comes out along its forward axis
     RECORD(PillShelfSlot);
@@ -35,7 +35,7 @@ public:
 
     // On the server.
     static void ServerRestockAll();
-    void ServerConfigureFreePill(Pill& pill); // as a sold one might be
+    void ServerConfigureFreePill(Pill& pill); // like one that could have been sold
 
 protected:
     void Awake() override;
@@ -60,7 +60,7 @@ private:
     // Set by the template.
     Ref<BadgeReader> _badgeReader;
     Ref<Pill> _pillTemplate;
-    std::vector<PillShelfSlot> _slots; // sold from the first on
+    std::vector<PillShelfSlot> _slots; // sold in order
     std::vector<PillEffectWeight> _effectWeights;
     int _priceCents = 2000;
     float _dispenseForce = 2.5f, _dispenseTorque = 0.5f; // impulses
@@ -73,6 +73,6 @@ private:
     Sync<int> _variantSeed{this, &PillVendingMachine::ApplyShelf};
     Sync<std::string> _tempStatusKey{this, &PillVendingMachine::ApplyStatus};
 
-    Ref<Player> _lastServed; // until the badge is out
+    Ref<Player> _lastServed; // until the badge is removed
     RoutineHandle _showDispensing, _showTempStatus;
 };

@@ -1,4 +1,4 @@
-// Buying pills. With EGGSHIFT_PICTURES=FOLDER a picture stays there.
+// Buying pills. With EGGSHIFT_PICTURES=FOLDER, a picture is saved there.
 #include "game/machines/PillVendingMachine.h"
 
 #include "engine/objects/GameObject.h"
@@ -58,14 +58,14 @@ TEST_CASE("each badge buys one pill, which looks like the one that leaves the sh
     TakePicture(crew, guest, "pills", machine.ToWorldPoint({-0.5f, 1.7f, 2.6f}),
                 machine.ToWorldPoint({0, 1.1f, 0.4f}));
 
-    // Who reaches for the tray finds it, also a little beside it, and doesn't pay again.
+    // Players who reach for the tray find the pill, even when aiming slightly past it, and don't pay again.
     guest.Stand(machine.ToWorldPoint({-0.2f, 0, 1.8f}), machine.ToWorldPoint({-0.15f, 0.7f, 0.8f}));
     crew.Run(1);
     guest.Tap(Key::E);
     crew.Run(1);
     CHECK(guest.Do([&] { return guest.Body()->GetItemHolder()->CurrentItem(); }) == pill);
 
-    // Without money nothing comes; with it, the next one.
+    // Without money nothing comes out; with money, the next one does.
     visit();
     CHECK(status() == "Too expensive for you");
     CHECK(shelf("Shelf/Pill2")->IsActiveSelf());

@@ -1,5 +1,5 @@
-// Leads a player who carries something out of the egg for the first time to the machine that pays for it; first to the
-// terminal that opens its room, while that is shut.
+// Leads players to the machine that pays for things from the egg, the first time they carry one; if its room is still
+// closed, first to the terminal that opens it.
 #pragma once
 
 #include "game/player/items/HintWaypoint.h"
@@ -12,7 +12,7 @@ class ShredderHintWaypoint : public HintWaypoint {
 public:
     ShredderHintWaypoint() : HintWaypoint("Hint_Shredder") {}
     std::string shredderTargetId = "shredder", terminalTargetId = "depot";
-    Ref<GarageTerminal> terminal; // none: its room is open
+    Ref<GarageTerminal> terminal; // null: its room is open
 
 protected:
     const std::string& TargetId() const override;

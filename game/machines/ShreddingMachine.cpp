@@ -25,7 +25,7 @@ COMPONENT_CLASS(ShreddingMachine) {
 static PeerLocal<Event<HeldItem&, uint64_t>> s_itemShredded;
 Event<HeldItem&, uint64_t>& ShreddingMachine::ServerItemShredded() { return *s_itemShredded; }
 
-// One that was thrown in is taken from its thrower at once.
+// An item that was thrown in is taken from its thrower at once.
 bool ShreddingMachine::ServerAccepts(HeldItem& item) {
     return CardIn() && Time::Now() >= _rollersReadyAt && item.Shreddable() && item.ServerReclaimNow();
 }

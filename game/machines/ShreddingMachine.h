@@ -1,7 +1,7 @@
-// Pays for whatever it is fed, and nothing of that comes back. Its rollers turn while somebody is signed in.
+// Pays for whatever it is fed, and returns nothing. Its rollers turn while somebody is signed in.
 //
 //     ShreddingMachine.cpp       what is taken, and what it is worth
-//     ShreddingMachine_Show.cpp  what is seen and heard of it
+//     ShreddingMachine_Show.cpp  effects and sounds
 #pragma once
 
 #include "engine/objects/Event.h"
@@ -14,7 +14,7 @@ class ShreddingMachine : public PayingMachine {
     COMPONENT(ShreddingMachine, PayingMachine);
 
 public:
-    // On the server, right before the item goes, with the seller's id, or 0.
+    // On the server, right before the item is destroyed, with the seller's id or 0.
     static Event<HeldItem&, uint64_t>& ServerItemShredded();
 
 protected:
@@ -37,10 +37,10 @@ private:
     void ShowEffects();
 
     // Set by the template.
-    float spinUpSeconds = 1; // after a badge came in, nothing is taken for so long
+    float spinUpSeconds = 1; // how long after a badge is inserted nothing is taken
     Ref<MachineIndicator> _indicator;
     Ref<GameObject> topRoller, bottomRoller;
-    float rollerSpeed = 360, rollerAcceleration = 720; // degrees a second
+    float rollerSpeed = 360, rollerAcceleration = 720; // degrees per second
     float shakeMagnitude = 0.015f, shakeFrequency = 30;
     Sound shredSound, idleLoopSound;
     float idleLoopSpinUpPitch = 0.6f;

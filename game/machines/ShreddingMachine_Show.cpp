@@ -19,7 +19,7 @@ GameObject* FindItem(uint32_t netId) {
     return identity ? &identity->gameObject : nullptr;
 }
 
-// From its object's place to the middle of what is seen of it.
+// From the object's position to the middle of its visible parts.
 Vector3 MiddleOf(const GameObject& item) {
     std::optional<Bounds> whole;
     for (Renderer* renderer : item.GetAllInChildren<Renderer>()) {
@@ -72,7 +72,7 @@ void ShreddingMachine::RpcStartShred(uint32_t itemNetId, std::vector<Color> shre
     });
 }
 
-// Each chunk takes one of the item's colours, a little darker or lighter.
+// Each chunk gets one of the item's colours, a little darker or lighter.
 void ShreddingMachine::TintChunks(const std::vector<Color>& colors) {
     if (!shredChunks || colors.empty()) return;
     size_t count = std::min(colors.size(), MaxChunkColors);

@@ -1,4 +1,4 @@
-// Feeding the shredder. With EGGSHIFT_PICTURES=FOLDER a picture stays there.
+// Feeding the shredder. With EGGSHIFT_PICTURES=FOLDER, a picture is saved there.
 #include "game/machines/ShreddingMachine.h"
 
 #include "engine/net/NetworkIdentity.h"
@@ -54,7 +54,7 @@ TEST_CASE("the shredder pays today's price, and destroys what it takes") {
     crew.Run(1);
     host.Do([&] { reader.ServerInsertBadge(*host.Body(), 0); });
     crew.Run(0.9);
-    CHECK_FALSE(lump->PickupLocked); // the rollers still get going
+    CHECK_FALSE(lump->PickupLocked); // the rollers are still spinning up
     crew.Run(1.4);
     CHECK(lump->PickupLocked);
     crew.Run(0.5);

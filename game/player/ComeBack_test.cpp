@@ -10,12 +10,12 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("whoever crashes and comes back at once wakes up in his own room") {
+TEST_CASE("players who crash and come back at once wake up in their own room") {
     PlayerCrew crew(2);
     crew.Run(1);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     int room = guest.Player()->index;
-    guest.transport.Line().loss = 1; // nobody hears that he has gone
+    guest.transport.Line().loss = 1; // nobody notices that the guest has gone
     crew.Run(0.1);
     guest.Do([] { MyNetworkManager::Instance()->StopClient(); });
     crew.Run(2.5);
@@ -28,7 +28,7 @@ TEST_CASE("whoever crashes and comes back at once wakes up in his own room") {
         host.Do([&] { return QuartersRoom::Get(room)->ContainsPosition(host.Body(room)->WorldPosition()); }));
 }
 
-TEST_CASE("whoever comes back is led to what he had, unless somebody else has taken it") {
+TEST_CASE("players who come back are led to what they had, unless somebody else has taken it") {
     PlayerCrew crew(2);
     crew.BeginShift();
     crew.Run(1);
@@ -67,7 +67,7 @@ TEST_CASE("whoever comes back is led to what he had, unless somebody else has ta
     crew.Run(1);
     CHECK_FALSE(isLedTo(markOf("kit-bucket-1")));
     CHECK_FALSE(isLedTo("first-tools"));
-    leave(); // before he got there
+    leave(); // before getting there
     comeBack();
     crew.RunUntil([&] { return isLedTo(markOf("kit-pickaxe-1")); }, 10);
 }

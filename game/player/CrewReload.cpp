@@ -1,4 +1,4 @@
-// What becomes of the crew when a saved state takes the place of the running world.
+// What happens to the crew when a saved state replaces the running world.
 #include "engine/objects/GameObject.h"
 #include "game/player/GameManager.h"
 #include "game/player/Player.h"
@@ -10,7 +10,7 @@
 
 namespace {
 
-// Hands, pockets and heads are bare, and nothing is on its way to somebody who will come.
+// Hands, pockets and heads are emptied, and nothing is reserved for absent players any more.
 void TakeAllFromCrew() {
     for (const Ref<NetworkItemSync>& sync :
          std::vector(NetworkItemSync::ServerSyncs().begin(), NetworkItemSync::ServerSyncs().end()))
@@ -28,7 +28,7 @@ void DestroyCharacters() {
     }
 }
 
-// All begin where they wake up.
+// Everyone starts where they wake up.
 void PlaceCrew() {
     for (PlayerController* controller : GameManager::GetAllPlayerControllers()) {
         if (!controller->player) {
@@ -40,7 +40,7 @@ void PlaceCrew() {
     }
 }
 
-// Before all else is cleared away.
+// Before anything else is cleared away.
 SessionHook s_take(SessionStep::ServerReload, "TakeAllFromCrew", &TakeAllFromCrew, -200);
 SessionHook s_destroy(SessionStep::ServerReload, "DestroyCharacters", &DestroyCharacters, -100);
 SessionHook s_place(SessionStep::ServerReloaded, "PlaceCrew", &PlaceCrew);

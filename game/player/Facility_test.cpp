@@ -1,4 +1,4 @@
-// Walks through the facility as players do: with real keys and sticks, and eyes that look where they go.
+// Walks through the facility as players do: with real keys and sticks, looking where they are going.
 #include "engine/navigation/Navigation.h"
 #include "engine/navigation/NavigationSurface.h"
 #include "engine/objects/GameObject.h"
@@ -15,7 +15,7 @@
 
 namespace {
 
-// The ways between the rooms for someone as tall as a player; the scene's own are for robots.
+// The paths between rooms for somebody as tall as a player; the scene's own are for robots.
 void LearnTheWays() {
     Navigation::SetMesh(
         NavigationMesh::Build(NavigationSurface::Gather(GroundLayers()),
@@ -31,7 +31,7 @@ class Visitor {
 public:
     Visitor(PlayerCrew& crew, bool withGamepad) : _crew(crew), _me(crew.Host()), _withGamepad(withGamepad) {}
 
-    // Whether the player gets there in good time.
+    // Whether the player gets there in reasonable time.
     bool GoesTo(Vector3 place) {
         NavigationPath path;
         Vector3 from = Position();
@@ -60,7 +60,7 @@ public:
     Vector3 Position() {
         return _me.Do([] { return Player::Local()->transform.Position(); });
     }
-    float roughest = 0; // the greatest change of the eyes' speed between two frames while going ahead
+    float roughest = 0; // the greatest change in the eyes' speed between two frames while walking ahead
 
 private:
     void Walk(bool walks) {
@@ -94,11 +94,11 @@ private:
     PlayingMember& _me;
     bool _withGamepad;
     Vector3 _eyes, _speed;
-    int _ahead = 0; // for so many frames
+    int _ahead = 0; // for this many frames
 };
 }
 
-TEST_CASE("players walk through every room, with keyboard and mouse or with a gamepad") {
+TEST_CASE("players can walk through every room, with keyboard and mouse or with a gamepad") {
     Place places[] = {
         {"lobby", {0, 0, -23}},       {"quarters", {7.6f, 0, -25.7f}}, {"hall", {0, 0, -16}},
         {"pit", {0, -1.5f, -8}},      {"gallery", {16.7f, 6, 0}},      {"shop", {-14.3f, 0, -24}},
@@ -122,7 +122,7 @@ TEST_CASE("players walk through every room, with keyboard and mouse or with a ga
     }
 }
 
-TEST_CASE("each ladder leads up, and who goes on there doesn't fall") {
+TEST_CASE("each ladder leads up, and players who walk on at the top don't fall") {
     PlayerCrew crew(1);
     PlayingMember& me = crew.Host();
     crew.Run(0.5);

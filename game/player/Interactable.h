@@ -1,5 +1,5 @@
-// What a player uses by aiming at it and pressing the interact input: levers, doors, beds, readers. It is used on
-// the peer of the player who does it; what changes the world sends its own request from there.
+// Something that players use by aiming at it and pressing the interact input: levers, doors, beds, readers. It is
+// used on the player's own peer; if it changes the world, it sends its own request from there.
 //
 //     class Lever : public Interactable {
 //         void Interact(PlayerItemHolder& holder) override { _device->Request(); }
@@ -14,29 +14,29 @@
 
 class PlayerItemHolder;
 
-enum class HandReachStyle { Hold, Pulse }; // on the target all the time, or for the first half of it
+enum class HandReachStyle { Hold, Pulse }; // on the target the whole time, or for the first half of it
 ENUM(HandReachStyle);
 
 class Interactable : public Component {
     COMPONENT(Interactable, Component);
 
 public:
-    Transform* HandTarget() const; // where the hand reaches; none: no gesture
+    Transform* HandTarget() const; // where the hand reaches; null: no gesture
     HoldHand InteractHand() const { return hand; }
     float RangeOverride() const { return rangeOverride; } // 0: the holder's own range
     HandReachStyle HandStyle() const { return _handReachStyle; }
-    bool HandCloses() const { return _handCloses; } // around a handle; else its fingertips touch the target
+    bool HandCloses() const { return _handCloses; } // around a handle; otherwise its fingertips touch it
     float HandReachDuration() const { return _handReachDuration; }
     float HandRotationWeight() const { return _handRotationWeight; }
-    HoldHand HandFor(const PlayerItemHolder* holder) const; // that makes the gesture
+    HoldHand HandFor(const PlayerItemHolder* holder) const; // the hand that makes the gesture
 
-    virtual bool UsesFreeHand() const { return false; }      // rather than one with an item in it
-    virtual std::string PromptKey() const { return prompt; } // what it does, as the key of a text
+    virtual bool UsesFreeHand() const { return false; }      // instead of one holding an item
+    virtual std::string PromptKey() const { return prompt; } // what it does, as a text's key
     void SetPrompt(const char* key) { prompt = key; }
-    virtual bool CanInteract(PlayerItemHolder&) { return true; } // else it is no target
-    // What keeps the player from it, as the key of a tip; none where one sees it.
+    virtual bool CanInteract(PlayerItemHolder&) { return true; } // false: it is ignored as a target
+    // Why the player can't use it, as a tip's key; empty if the reason is visible.
     virtual const char* WhyNot(const PlayerItemHolder&) const { return ""; }
-    virtual bool TellsWhyNotAtOnce() const { return false; } // before the player tries: nobody would guess it
+    virtual bool TellsWhyNotAtOnce() const { return false; } // before they try: nobody would guess it
     virtual void Interact(PlayerItemHolder& holder) = 0;
 
 protected:

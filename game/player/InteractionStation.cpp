@@ -61,7 +61,7 @@ void InteractionStation::Update() {
     if (IsServer() && _occupantNetId != 0u && !NetworkServer::Find(_occupantNetId)) ForceExit();
 }
 
-// Who is there
+// Occupant
 
 Player* InteractionStation::FindPlayer(uint32_t netId) const {
     NetworkIdentity* identity = NetworkClient::IsActive() ? NetworkClient::Find(netId) : nullptr;
@@ -86,7 +86,7 @@ bool InteractionStation::CanEnter(Player& player) {
 }
 
 void InteractionStation::Enter(Player& player) {
-    // Over a slow line, news of an entry may come when its player has left again.
+    // Over a slow connection, the message about entering can arrive after the player has left again.
     if (IsHere(&player) || player.NetId() == _leavingNetId) return;
     if (InteractionStation* former = player.CurrentStation()) former->Leave(player);
     player.OnStationEntered(*this);
@@ -114,7 +114,7 @@ void InteractionStation::RequestExit(Player& player) {
     Send<&InteractionStation::CmdRequestExit>(player.NetId());
 }
 
-// Who sits in what goes away is on foot again.
+// If the station disappears, its occupant is on foot again.
 void InteractionStation::OnClientStop() {
     _pendingLocalEntry = false;
     if (Player* player = Player::Local(); IsHere(player)) Leave(*player);
@@ -137,7 +137,7 @@ void InteractionStation::CmdRequestEnter(Connection& sender, uint32_t playerNetI
 
     if (uint32_t former = _occupantNetId; former != 0 && former != playerNetId) {
         if (requestTime >= _occupantRequestTime) return Refuse(sender, playerNetId);
-        // Whoever pressed first gets the seat, also when the news came second.
+        // The player who pressed first gets the seat, even if their request arrived second.
         if (NetworkIdentity* loser = NetworkServer::Find(former); loser && loser->Owner())
             Refuse(*loser->Owner(), former);
         Send<&InteractionStation::RpcPlayerExited>(former);
@@ -165,7 +165,8 @@ void InteractionStation::ForceExit() {
     Send<&InteractionStation::RpcPlayerExited>(former);
 }
 
-// On every client. The calls, the synchronised field and the prediction all may come: the first one counts.
+// On every client. The calls, the synchronised field and the prediction can arrive in any order; the first one
+// counts.
 
 void InteractionStation::RpcPlayerEntered(uint32_t playerNetId) {
     Player* player = FindPlayer(playerNetId);

@@ -1,9 +1,10 @@
-// A seat or stand that one player occupies at a time: desks, chairs, arcade stands, carts, towers on wheels.
+// A seat or stand that one player occupies at a time: desks, chairs, arcade stands, carts, rolling towers.
 //
-// The player enters at once on the own peer, and the server settles who was first. On every peer a player enters
-// and leaves once: first its own side, then OnPlayerEnter; OnPlayerExit, then its own side.
+// The player enters at once on their own peer, and the server decides who was first. On every peer a player enters
+// and leaves once. On entering, the station's own changes come first, then OnPlayerEnter; on leaving, first
+// OnPlayerExit, then the station's own changes.
 //
-// What must hold on the server too belongs into EntryGate; OnCanEnter is only asked on the player's own peer.
+// Conditions that the server must check too belong in EntryGate; OnCanEnter is only called on the player's own peer.
 #pragma once
 
 #include "engine/input/Key.h"
@@ -18,10 +19,10 @@
 class HeldItem;
 class Player;
 
-enum class AllowedHeldItems : int32_t { None, OneHanded, Any }; // that stay in the hands
+enum class AllowedHeldItems : int32_t { None, OneHanded, Any }; // those that stay in the player's hands
 ENUM(AllowedHeldItems);
 
-// What the occupant does in a frame.
+// The occupant's input in a frame.
 struct StationInput {
     Vector2 look, move;
     int movePressed = 0; // 1 up, 2 right, 4 down, 8 left
@@ -37,22 +38,22 @@ public:
     struct Pose {
         Vector3 position;
         Quaternion rotation;
-        bool isHandle = false; // which a hand closes around, instead of touching it
+        bool isHandle = false; // a hand closes around it instead of touching it
     };
 
-    // The one that players take who look at that object: it stands there, or is held there.
+    // The one that players use when they look at an object, which either belongs to it or is its handle.
     static InteractionStation* At(const GameObject& object);
 
     bool IsOccupied() const { return _occupantNetId != 0u || _pendingLocalEntry || _leavingNetId != 0; }
     uint32_t OccupantNetId() const { return _occupantNetId; }
-    Player* Occupant() const;                          // as known here; none while nobody sits
+    Player* Occupant() const;                          // as known here; null while unoccupied
     bool IsOccupiedBy(const Connection& client) const; // on the server
     bool CanEnter(Player& player);
-    // What keeps players from it; without a key where they see it.
+    // Why players can't use it; no key if the reason is visible.
     virtual Tips::Tip WhyNot() const { return {IsOccupied() ? "Tip_SeatTaken" : ""}; }
     bool AllowsHeldItem(const HeldItem* item) const;
     bool PassesEntryGate() const { return !EntryGate || EntryGate(); }
-    std::function<bool()> EntryGate; // set by what the station belongs to
+    std::function<bool()> EntryGate; // set by whatever the station belongs to
 
     Transform* SeatPoint() const;
     Transform* CameraPoint() const;
@@ -68,7 +69,7 @@ public:
     float StationLookEyesWeight() const { return stationLookEyesWeight; }
     float StationLookClampWeight() const { return stationLookClampWeight; }
 
-    // For the player, on its own peer.
+    // For the player, on their own peer.
     void RequestEnter(Player& player);
     void RequestExit(Player& player);
     void ForceExit(); // on the server
@@ -77,10 +78,10 @@ public:
     virtual bool AllowFootIK() const { return false; }
     virtual bool LookDrivesCursor() const { return false; } // instead of turning the view
     virtual bool UsesDefaultLens() const { return false; }
-    virtual bool InteractExits() const { return true; } // when it uses nothing from the seat
+    virtual bool InteractExits() const { return true; } // when it doesn't use anything from the seat
     virtual float BodyRotationWeight() const { return bodyRotationWeight; }
-    virtual void AddPrompts(std::vector<std::string>&) const {} // what its occupant can do, but for leaving
-    virtual bool ClaimsKey(Key) const { return false; }         // so that it neither leaves nor interacts
+    virtual void AddPrompts(std::vector<std::string>&) const {} // what occupants can do, apart from leaving
+    virtual bool ClaimsKey(Key) const { return false; }         // which then neither leaves nor interacts
     virtual void UpdateStation(Player&, const StationInput&, float /*deltaTime*/) {} // on the occupant's peer
     virtual void UpdateStationRemote(float /*deltaTime*/) {}                         // on the others
     virtual std::optional<Pose> GetLeftHandTarget() const { return {}; }
@@ -94,7 +95,7 @@ protected:
     virtual bool OnCanEnter(Player&) { return true; }
     virtual void OnPlayerEnter(Player&) {}
     virtual void OnPlayerExit(Player&) {}
-    virtual void OnServerOccupantReleased() {} // by ForceExit only
+    virtual void OnServerOccupantReleased() {} // only after ForceExit
 
     static std::optional<Pose> PoseOf(const Ref<GameObject>& handTarget, bool isHandle);
 
@@ -113,19 +114,19 @@ private:
     void OnOccupantChanged(uint32_t before, uint32_t now);
 
     Ref<GameObject> seatPoint, cameraPoint, exitPoint;
-    Ref<GameObject> handle; // by which it is held; none: it is itself what one looks at
+    Ref<GameObject> handle; // what players hold it by; null: the station itself
     float lookAngleLimit = 10, lookSensitivityMultiplier = 0.3f;
-    float screenLens = 1; // the share of the default lens's view that is left to see a screen by
+    float screenLens = 1; // the part of the default lens's view that remains when looking at a screen
     AllowedHeldItems allowedHeldItems = AllowedHeldItems::None;
     float rangeOverride = 0, bodyRotationWeight = 1;
-    std::string prompt = "Prompt_Sit"; // what taking it is called, as the key of a text
+    std::string prompt = "Prompt_Sit"; // the action's name, as a text's key
     float stationLookBodyWeight = 0.3f, stationLookHeadWeight = 0.6f, stationLookEyesWeight = 0.2f,
           stationLookClampWeight = 0.5f;
 
     Sync<uint32_t> _occupantNetId{this, &InteractionStation::OnOccupantChanged};
     double _occupantRequestTime = 0; // on the server
-    bool _pendingLocalEntry = false; // this peer's player is in, and waits for the server
-    uint32_t _leavingNetId = 0;      // this peer's player, who left, until the server answers that
+    bool _pendingLocalEntry = false; // this peer's player is in, waiting for the server
+    uint32_t _leavingNetId = 0;      // this peer's player, who has left, until the server confirms it
 };
 
 class Chair : public InteractionStation {
@@ -137,5 +138,5 @@ public:
     void UpdateStation(Player&, const StationInput& input, float deltaTime) override;
 
 private:
-    std::string moveTip; // for who would like to drive from there
+    std::string moveTip; // for players who try to drive from there
 };

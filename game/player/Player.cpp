@@ -48,11 +48,11 @@ COMPONENT_CLASS(Player) {
 }
 
 namespace {
-constexpr double InitWaitWarnSeconds = 10; // of real time
+constexpr double InitWaitWarnSeconds = 10; // in real time
 PeerLocal<std::vector<Ref<Player>>> s_all;
 }
 
-// Who is there
+// Finding players
 
 std::vector<Player*> Player::All() {
     std::vector<Player*> all;
@@ -107,7 +107,7 @@ void Player::OnAuthorityGained() {
     CameraShaker::SetCurrent(shaker);
 }
 
-// The controller may reach this peer later than its character. Nobody plays before both are there.
+// The controller can reach this peer later than its character. Nobody can play before both have arrived.
 Routine Player::InitWhenPlayerControllerAssigned() {
     double start = Time::Unscaled();
     bool warned = false;
@@ -149,7 +149,7 @@ std::string Player::MissingController() const {
                        gameObject.name, NetId(), _playerControllerNetId.Get(), spawned, IsServer());
 }
 
-// A step that fails costs only what it would have set up.
+// If a step fails, only what it would have set up is missing.
 void Player::InitStep(const char* step, const std::function<void()>& action) {
     try {
         action();
@@ -192,7 +192,7 @@ void Player::OnDestroy() {
     PlayerKeys::Refresh();
 }
 
-// Going elsewhere at once
+// Teleporting
 
 void Player::Unstuck() {
     if (!IsOwner()) return;

@@ -1,8 +1,7 @@
 // A crew member in the world, owned by the client that plays it.
 //
-// The owner's copy reads input, moves the body and looks through its eyes. The pose of the body reaches the
-// others through a NetworkTransform; where it looks and how it stands, 30 times a second, through this
-// component.
+// The owner's copy reads input, moves the body and looks through its eyes. The others receive the body's pose through
+// a NetworkTransform; and through this component, 30 times a second, its view direction and stance.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
@@ -32,60 +31,60 @@ class Player : public NetworkComponent {
     COMPONENT(Player, NetworkComponent);
 
 public:
-    float stickLookSpeed = 1800; // of a full deflection, in the mouse's pixels a second
+    float stickLookSpeed = 1800; // at full deflection, in mouse pixels per second
     float stickLookExponent = 2;
     float spawnSleepDuration = 1.5f; // how long a new character sleeps
     float wakeRecoveryDelay = 1;     // from opening the eyes to standing up
-    // Who has fallen for so long, faster than that, goes limp until a while after the landing.
+    // Players who fall for this long, faster than this speed, go limp until a while after landing.
     float fallRagdollTime = 0.5f, fallRagdollMinFallSpeed = 1, fallRagdollGroundTime = 1;
 
-    static Player* Local();            // this machine's own; none until it exists
-    static bool IsAtScreen();          // of a computer or an arcade game: it takes the place of the HUD
-    static std::vector<Player*> All(); // on this peer, in the order they came
+    static Player* Local();            // this machine's own; null until it exists
+    static bool IsAtScreen();          // of a computer or an arcade game, which replaces the HUD
+    static std::vector<Player*> All(); // on this peer, in the order they joined
 
-    Ref<PlayerController> playerController; // none until it is known here
+    Ref<PlayerController> playerController; // null until it is known here
 
     void SetPlayerControllerNetId(uint32_t netId) { _playerControllerNetId = netId; }
     void ServerTeleport(Vector3 position, Quaternion rotation);
-    void ServerRecoverTo(Vector3 position, Quaternion rotation); // the same, and on its feet
-    // Each to the next of these places, as far as they go.
+    void ServerRecoverTo(Vector3 position, Quaternion rotation); // the same, and puts it on its feet
+    // Puts each player at the next of these places, as far as they go.
     static void ServerPlace(const std::vector<Player*>& players, const std::vector<Ref<GameObject>>& places);
-    void Unstuck(); // back to the own quarters
+    void Unstuck(); // back to the player's own quarters
 
-    // Sleep, on the server: Player_Sleep.cpp. Only the day wakes a player at night.
+    // Sleep, on the server: Player_Sleep.cpp. At night, only the new day wakes a player.
     void ServerSleepGas();
     void ServerSleepInBed(Vector3 sleepPoint, float autoWakeDuration, bool tweenOntoBed,
-                          Quaternion sleepRotation = {}); // which looks to the pillow
+                          Quaternion sleepRotation = {}); // facing the pillow
     void ServerKnockOut(float duration, Vector3 impulse = {}, Vector3 impulseWorldPoint = {});
     void ServerWakeUp();
 
     // Falls, on the server: Player_Ragdoll.cpp.
     void ServerRagdoll(float duration, Vector3 impulse = {}, Vector3 impulseWorldPoint = {});
-    static Event<const Connection*>& ServerFell(); // who was thrown down
-    void ServerLeadToLost(const HeldItem& item);   // which something has taken from it, and let go
+    static Event<const Connection*>& ServerFell(); // who was knocked over
+    void ServerLeadToLost(const HeldItem& item);   // which something took from the player and then released
 
-    // For the own player: it falls limp now, until it gets up.
+    // For the local player: goes limp now, until it gets up.
     void GoRagdollLocal(bool fromRest = false, bool keepsThings = false);
     void ApplyRecovery();
     void FallOver();                                        // head over heels, and gets up by itself
-    void PlaceLocal(Vector3 position, Quaternion rotation); // limp or not, out of any seat
-    Event<> Placed;                                         // elsewhere at once
+    void PlaceLocal(Vector3 position, Quaternion rotation); // even if limp or seated
+    Event<> Placed;                                         // teleported
 
-    // For the own player: what a creature does with it.
+    // For the local player: what a creature does to it.
     void BeginTentacleHold(GameObject& captorTip, bool passThroughWorld);
-    bool RetargetTentacleHold(GameObject& captorTip); // to another tip; false when nothing holds it
+    bool RetargetTentacleHold(GameObject& captorTip); // to another tip; false if nothing is holding it
     void TentacleBlindAfter(float delay);
-    void EndTentacleHold(Vector3 velocity, float recoverDelay); // thrown
+    void EndTentacleHold(Vector3 velocity, float recoverDelay); // throws the player
 
-    // For the own player: Player_Station.cpp.
+    // For the local player: Player_Station.cpp.
     void RequestExitStation();
-    bool StationClaims(const InputAction& action) const; // a key that the station uses itself
+    bool StationClaims(const InputAction& action) const; // a key that the station itself uses
 
-    Vector3 WorldPosition() const; // where the body is, also a limp one
-    Transform& GrabAnchor() const; // what holds a player holds this
+    Vector3 WorldPosition() const; // where the body is, even if it is limp
+    Transform& GrabAnchor() const; // whatever grabs a player holds this
     bool IsRagdolled() const;      // limp, or not yet back on its feet
     bool IsOutOfBody() const;      // by the acid pill
-    bool IsDetached() const;       // the same on the owner's peer, until it has woken up in the body
+    bool IsDetached() const;       // the same on the owner's peer, until it wakes up in its body
     bool IsAsleepStanding() const { return _asleepStanding; } // on the owner's peer
     PlayerCharacter* GetCharacter() const { return _character.Get(); }
     PlayerCamera* GetCamera() const { return _camera.Get(); }
@@ -94,8 +93,8 @@ public:
     PlayerVoiceChat* GetVoiceChat() const { return _voiceChat.Get(); }
     Camera* ViewCamera() const;
     void SetSpectatorLook(bool on) const; // while its owner sees it from outside, as in cutscenes
-    Quaternion ViewRotation() const;      // where it looks, as known here
-    InteractionStation* CurrentStation() const { return _station.Get(); } // none while on its feet
+    Quaternion ViewRotation() const;      // where it is looking, as known here
+    InteractionStation* CurrentStation() const { return _station.Get(); } // null while on its feet
     void OnStationEntered(InteractionStation& station);                   // for the station
     void OnStationExited(InteractionStation& station);
     bool IsAsleep() const { return _isAsleepServer; }
@@ -103,7 +102,7 @@ public:
     bool ServerAwakeAfterSpawn() const {
         return (_spawnIntroStarted || spawnSleepDuration <= 0) && !_isAsleepServer && !IsRagdolled();
     }
-    // What the owner presses; none on other peers, and until the player has been set up.
+    // The owner's input; null on other peers, and until the player has been set up.
     PlayerInputActions::GameplayActions* GameplayInput() {
         return _inputActions ? &_inputActions->Gameplay : nullptr;
     }
@@ -130,7 +129,7 @@ private:
     void SleepFrame();
     void GoUnconsciousLocal(bool standing, bool keepsThings);
     void PutThingsAway();
-    void LetGo(bool keepsThings); // of seats, and of what it holds
+    void LetGo(bool keepsThings); // of seats, and of what it is holding
     Routine LeadToLost(Ref<HeldItem> item, float seconds);
     void TargetLeadToLost(Connection&, uint32_t itemNetId);
     Routine WakeLocal();
@@ -164,9 +163,9 @@ private:
     bool ReadSprint(Vector2 move);
     bool ReadCrouch();
     CharacterInput ReadCharacterInput();
-    void UpdateItems(); // what the hands do
+    void UpdateItems(); // and the hands that use them
 
-    // Seen by others
+    // On other peers
     void UpdateRemote();
     void RelayCameraState();
     void CmdSendCameraState(Quaternion rotation, uint8_t stance, bool sprinting);
@@ -180,13 +179,13 @@ private:
     Sync<bool> _isAsleepServer{this}; // or knocked out
 
     // On the server.
-    double _knockoutWakeTime = -1; // of GameTime; none below 0
-    bool _gasFallArmed = false;    // a fall in the sleep gas may still be told
+    double _knockoutWakeTime = -1; // in GameTime; negative: none
+    bool _gasFallArmed = false;    // a fall in the sleep gas can still be reported
 
     // On the owner's peer.
     bool _asleepStanding = false;
-    bool _spawnIntroPassOutPending = false; // the next time it passes out is on coming into the world
-    bool _waitingForRecovery = false;       // the view is still the limp body's
+    bool _spawnIntroPassOutPending = false;           // it next passes out when it enters the world
+    bool _waitingForRecovery = false;                 // the view still follows the limp body
     RoutineHandle _wake, _fall, _recovery, _blinding; // one of each at most
     float _fallingTimer = 0;
     double _fallSuppressedUntil = 0;
@@ -206,17 +205,17 @@ private:
     Ref<RagdollCorpseClone> _corpse;
     Ref<PlayerCamera> _camera;
     std::optional<PlayerInputActions> _inputActions;
-    bool _initialized = false; // until then nothing happens in a frame
+    bool _initialized = false; // until then, frames do nothing
     bool _spawnIntroStarted = false;
 
-    // Buttons that switch instead of being held. They let go when nobody reads them for a frame.
+    // Buttons that toggle instead of being held. They switch off if nobody reads them for a frame.
     bool _sprintLatched = false, _crouchLatched = false;
     int64_t _sprintReadFrame = -1, _crouchReadFrame = -1;
-    bool _crouchHeldThroughExit = false; // of a station: it counts once it was let go
+    bool _crouchHeldThroughExit = false; // when leaving a station; ignored until released
 
     double _cameraStateSendTimer = 0;
 
-    // What the owner told last.
+    // The owner's latest message.
     Quaternion _remoteCameraRotation, _remoteCameraTarget;
     Stance _remoteStance = Stance::Stand;
     bool _remoteSprinting = false;

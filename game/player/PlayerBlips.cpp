@@ -18,7 +18,7 @@ void PlayerBlips::Update() {
     Rebuild();
 }
 
-// A player's colour stays the same, near or far.
+// A player keeps the same colour, near or far.
 void PlayerBlips::Rebuild() {
     std::vector<Player*> players = Player::All();
     std::ranges::sort(players, {}, &Player::NetId);

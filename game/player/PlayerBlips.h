@@ -1,5 +1,5 @@
-// Marks on a model of the egg where the crew is around the real one. The model's object stands for the egg's
-// own, on a smaller scale.
+// Marks on a model of the egg that show where the crew is around the real one. The model's object represents the
+// egg's, at a smaller scale.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -12,7 +12,7 @@ class PlayerBlips : public Component {
 
 public:
     Ref<GameObject> egg, blipTemplate;
-    float showDistance = 12; // from the hall's middle
+    float showDistance = 12; // from the middle of the hall
     float headOffset = 1.5f;
     std::vector<Color> playerColors{{0, 1, 1}, {1, 0, 0}, {0.4f, 1, 0.4f}, {1, 0.92f, 0.016f}};
     float refreshInterval = 0.25f;

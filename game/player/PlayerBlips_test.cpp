@@ -6,11 +6,11 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("the egg's model shows who is near the egg, each in a colour that stays") {
+TEST_CASE("the egg's model shows who is near the egg, each in a colour that doesn't change") {
     PlayerCrew crew(2);
     PlayingMember &near = crew.Host(), &other = crew[1];
     struct Blip {
-        Vector3 place; // round the real egg
+        Vector3 place; // around the real egg
         Color color;
     };
     auto blips = [&] {

@@ -33,7 +33,7 @@ PlayerController* PlayerController::Of(const Connection* client) {
     return object ? object->gameObject.Get<PlayerController>() : nullptr;
 }
 
-// Life
+// Life cycle
 
 void PlayerController::OnServerStart() {
     GameManager* manager = GameManager::Instance();
@@ -78,7 +78,7 @@ void PlayerController::SpawnPlayer(Vector3 position, Quaternion rotation) {
     player->ServerTeleport(position, rotation);
 }
 
-// Who plays
+// Identity
 
 void PlayerController::OnLocalPlayerStart() {
     std::string name = LocalPlayerIdentity::GetName();
@@ -88,7 +88,7 @@ void PlayerController::OnLocalPlayerStart() {
     if (!IsServer()) line = MyNetworkManager::Instance()->transport->ClientLine();
     Send<&PlayerController::CmdSetSteamId>(id, LocalPlayerIdentity::Prove(line));
     if (IsServer()) return;
-    // The owner shows its own name at once; the server's values replace these when they arrive.
+    // The owner shows its own name at once; the server's values replace it when they arrive.
     steamName = name;
     steamId = id;
     SteamNameChanged.Raise();
@@ -97,7 +97,7 @@ void PlayerController::OnLocalPlayerStart() {
 
 void PlayerController::CmdSetPlayerName(std::string name) { steamName = ShownName(name); }
 
-// It stands in many places: a host that sends a whole book must not hold up its guests.
+// The name is shown in many places, and a host that sends a whole book mustn't slow down its guests.
 void PlayerController::OnNameChanged(const std::string&, const std::string& now) {
     if (!IsServer()) steamName = ShownName(now);
     SteamNameChanged.Raise();
@@ -106,7 +106,7 @@ void PlayerController::OnNameChanged(const std::string&, const std::string& now)
 static bool HasLeft(const PlayerController* player) { return player->Owner() && player->Owner()->IsEnding(); }
 
 void PlayerController::CmdSetSteamId(uint64_t id, PlayerProof proof) {
-    // An id stands for an account. A client that could change it would play with other people's money.
+    // An id represents an account. A client that could change it could spend other people's money.
     if (_identified)
         return LogWarning("[PlayerController] a second id from player {} was refused", index.Get());
     _identified = true;
@@ -119,14 +119,14 @@ void PlayerController::CmdSetSteamId(uint64_t id, PlayerProof proof) {
         id = Parse<uint64_t>(Owner()->address).value_or(0);
     const bool isRefused = !ServerMayHave(id);
     if (isRefused) {
-        LogWarning("[PlayerController] player {} names an id whose key he lacks, and gets one of his own",
+        LogWarning("[PlayerController] player {} claims an id without its key, and gets another one",
                    index.Get());
         id = LocalPlayerIdentity::FallbackIdOf(_key);
     }
     for (PlayerController* other : GameManager::GetAllPlayerControllers())
         if (id != 0 && other != this && other->steamId == id && other->Owner() &&
             MyNetworkManager::IsDead(*other->Owner())) {
-            other->index = index.Get(); // whoever lost the line comes back to his room
+            other->index = index.Get(); // a player who lost the connection returns to their room
             other->Owner()->Disconnect();
         }
     steamId = ServerDisambiguate(id);
@@ -140,7 +140,7 @@ void PlayerController::CmdSetSteamId(uint64_t id, PlayerProof proof) {
     CoatColors::DressNewcomers();
 }
 
-// Where he left his things, unless somebody else has moved in.
+// Where the player left their things, unless somebody else has moved in.
 void PlayerController::ServerReturnToRoom() {
     if (steamId == 0u || index < 0) return;
     const int room = GameManager::Instance()->ServerFindRoom(steamId, index);
@@ -150,7 +150,7 @@ void PlayerController::ServerReturnToRoom() {
     if (player) player->ServerTeleport(position, rotation);
 }
 
-// The platform knows its users. The host's own player needs no proof: his program keeps the accounts.
+// The platform knows its users. The host's own player needs no proof, as their program keeps the accounts.
 bool PlayerController::ServerIsVouchedFor() const {
     return Owner() && (Owner()->IsLocal() || MyNetworkManager::Instance()->ProvesIdentity());
 }
@@ -161,13 +161,13 @@ bool PlayerController::ServerAccepts(const PlayerProof& proof) const {
     return line && proof.Holds(line);
 }
 
-// An account belongs to the first key that comes for it.
+// An account belongs to the first key that claims it.
 bool PlayerController::ServerMayHave(uint64_t id) const {
     const PlayerAccount* account = FinanceManager::GetAccount(id);
     return !account || !account->key || account->key == _key || ServerIsVouchedFor();
 }
 
-// Copies of the game on one machine share their id and key: each gets the next id that is free.
+// Copies of the game on one machine share their id and key, so each gets the next free id.
 uint64_t PlayerController::ServerDisambiguate(uint64_t id) const {
     if (id == 0) return id;
     auto isTaken = [&](uint64_t candidate) {

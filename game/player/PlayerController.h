@@ -1,5 +1,5 @@
-// A connection's player: its index, name and identity, money and tips. It lives as long as the connection,
-// through scene changes and however often its character is made anew.
+// A connection's player: its index, name and identity, money and tips. It exists as long as the connection, through
+// scene changes and however often its character is recreated.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
@@ -15,7 +15,7 @@ class PlayerController : public NetworkComponent {
     COMPONENT(PlayerController, NetworkComponent);
 
 public:
-    Sync<int> index{this, -1, &PlayerController::OnIndexChanged}; // 0 to 3; -1 until the server has given one
+    Sync<int> index{this, -1, &PlayerController::OnIndexChanged}; // 0 to 3; -1 until the server assigns one
     Sync<std::string> steamName{this, &PlayerController::OnNameChanged};
     Sync<uint64_t> steamId{this, &PlayerController::OnIdChanged}; // without Steam, the machine's own id
     Sync<int> balanceCents{this};
@@ -26,15 +26,15 @@ public:
     static PlayerController* Of(const Connection* client); // on the server; null without one
 
     Ref<Player> player;              // the character
-    std::string DisplayName() const; // also of those who have no name
+    std::string DisplayName() const; // even for players without a name
     Event<> SteamNameChanged, SteamIdChanged;
 
-    void ServerOpenAccount(); // also when a saved world has brought others
+    void ServerOpenAccount(); // also after a loaded world has replaced the accounts
     void ServerSetBalance(int cents);
     void ServerClearBalance();
-    void ServerPushSeenTips(); // from the world's history of tips, once that is known
+    void ServerPushSeenTips(); // from the world's history of tips, once it is loaded
     void ServerClearSeenTips();
-    void ServerShowTip(std::string key, bool eachTime = false); // else once in this world
+    void ServerShowTip(std::string key, bool eachTime = false); // otherwise once in this world
     static void ServerShowTipToAll(const std::string& key, bool eachTime = false);
     void SpawnPlayer();
     void SpawnPlayer(Vector3 position, Quaternion rotation);
@@ -51,7 +51,7 @@ protected:
     void OnDestroy() override;
 
 private:
-    void OnIndexChanged(int, int) { SteamNameChanged.Raise(); } // it stands for a missing name
+    void OnIndexChanged(int, int) { SteamNameChanged.Raise(); } // it is used if there is no name
     void OnNameChanged(const std::string& before, const std::string& now);
     void OnIdChanged(uint64_t, uint64_t) { SteamIdChanged.Raise(); }
     void TargetShowTip(Connection& client, std::string key, bool eachTime);

@@ -1,4 +1,4 @@
-// Whose account is whose, where no platform vouches for who is there.
+// Who owns which account when no platform vouches for the players.
 #include "game/player/PlayerController.h"
 
 #include "engine/data/Preferences.h"
@@ -14,7 +14,7 @@ namespace {
 constexpr uint64_t Ann = 9223372036854775900u, Thief = 9223372036854775800u;
 constexpr int New = 2000, Rich = 123456; // cents
 
-// Somebody comes with a key, and names an id: his own, unless he has copied another.
+// Somebody joins with a key and claims an id: their own, unless they have copied another.
 PlayingMember& Come(PlayerCrew& crew, uint64_t key, uint64_t id) {
     PlayingMember& guest = crew.Join();
     guest.BeKnownAs(key);
@@ -32,9 +32,9 @@ void Load(PlayerCrew& crew, const FinanceSaveData& world) {
 }
 }
 
-TEST_CASE("an account opens only for whoever has its key") {
+TEST_CASE("an account opens only for the player who has its key") {
     PlayerCrew crew(1);
-    // From before there were keys: the first that comes is hers.
+    // From before there were keys. The first one that claims it is hers.
     const FinanceSaveData oldWorld{.accounts = {{.steamId = Ann, .balance = Rich}}};
     Load(crew, oldWorld);
     PlayingMember& ann = Come(crew, Ann, Ann);
@@ -59,7 +59,7 @@ TEST_CASE("an account opens only for whoever has its key") {
     CHECK(AccountOf(Come(crew, Ann, Ann)) == std::pair(Ann, Rich));
 }
 
-TEST_CASE("a loaded world's account stays shut for who came under its id before") {
+TEST_CASE("a loaded world's account stays closed to a player who claimed its id earlier") {
     PlayerCrew crew(1);
     PlayingMember& thief = Come(crew, Thief, Ann);
     CHECK(AccountOf(thief) == std::pair(Ann, New)); // nobody knows her here
@@ -68,10 +68,10 @@ TEST_CASE("a loaded world's account stays shut for who came under its id before"
     CHECK(thief.Player()->balanceCents == New);
 }
 
-TEST_CASE("a proof for one line is worth nothing on another") {
+TEST_CASE("a proof for one connection is worthless on another") {
     PlayerCrew crew(2);
     PlayingMember& liar = crew.Join();
-    liar.Do([&] { MyNetworkManager::Instance()->transport = &crew[1].transport; }); // whose line he names
+    liar.Do([&] { MyNetworkManager::Instance()->transport = &crew[1].transport; }); // the one it claims
     crew.RunUntil([&] { return crew.Host().Logged("player 2 proves nothing, and has to go"); }, 60);
     crew.RunUntil([&] { return !liar.Error().empty(); }, 10);
     CHECK(crew.Host().Do([] { return GameManager::PlayerCount(); }) == 2);

@@ -6,7 +6,7 @@
 
 namespace {
 struct Held {
-    unsigned keys = 0, cursor = 0; // a bit for each holder
+    unsigned keys = 0, cursor = 0; // one bit for each holder
 };
 PeerLocal<Held> s_held;
 

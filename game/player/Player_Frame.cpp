@@ -30,7 +30,7 @@ void Player::Update() {
     }
     CheckFall();
 
-    // On a ladder one looks toward it.
+    // On a ladder, players face it.
     const PlayerLadder* ladder = _character->GetLadder();
     bool climbs = ladder && ladder->IsOnLadder();
     _camera->SetWallConstraint(climbs ? ladder->LadderNormal() : Vector3(), 90);
@@ -47,7 +47,7 @@ void Player::Update() {
     RelayCameraState();
 }
 
-// A wheel steps in each frame in which it moves, a button once for each press.
+// A wheel steps in each frame in which it moves, a button once per press.
 static float ScrollStep(const InputAction& action) {
     bool isWheel = action.ActiveControl() && action.ActiveControl()->kind == ControlKind::Axis;
     return isWheel || action.WasPressed() ? action.Value() : 0;
@@ -56,7 +56,7 @@ static float ScrollStep(const InputAction& action) {
 void Player::UpdateItems() {
     if (!_itemHolder || IsRagdolled()) return;
     const auto& actions = _inputActions->Gameplay;
-    // A click may begin and end within one frame.
+    // A click can begin and end within one frame.
     auto isUsed = [](const InputAction& action) { return action.IsHeld() || action.WasPressed(); };
     PlayerItemHolder::Input input{.use = isUsed(actions.LeftHandUse),
                                   .secondaryUse = isUsed(actions.RightHandUse),
@@ -130,7 +130,7 @@ bool Player::ReadCrouch() {
     return _crouchLatched;
 }
 
-// What others see of the aim and the stance
+// How others see the view and the stance
 
 void Player::RelayCameraState() {
     _cameraStateSendTimer += double(Time::Delta());
@@ -168,10 +168,10 @@ void Player::UpdateRemote() {
         _station->UpdateStationRemote(deltaTime);
         PlaceStationHands();
     }
-    if (_itemHolder) _itemHolder->UpdateHolderRemote(_remoteCameraRotation); // its hands hold on to it
+    if (_itemHolder) _itemHolder->UpdateHolderRemote(_remoteCameraRotation); // its hands keep hold of it
 }
 
-// The camera, when everything has its place
+// The camera, when everything else is in place
 
 void Player::LateUpdate() {
     if (_initialized) PinToSeat();

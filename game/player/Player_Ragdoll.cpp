@@ -1,4 +1,4 @@
-// A player who goes limp, falls, and gets up where it lies. The owner's peer decides; NetworkRagdollSync shows it
+// A player who goes limp, falls, and gets up again on the spot. The owner's peer decides; NetworkRagdollSync shows it
 // to the others.
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkIdentity.h"
@@ -21,7 +21,7 @@
 #include "game/player/ragdoll/RagdollStateController.h"
 
 namespace {
-constexpr double FallRagdollMaxDuration = 15; // seconds that a body waits for the ground
+constexpr double FallRagdollMaxDuration = 15; // how many seconds a body waits for the ground
 constexpr double FallRagdollRecoveryGrace = 3;
 constexpr float HipsHeight = 0.95f;
 constexpr float TentacleBlinkClose = 0.12f, TentacleBlinkOpen = 0.35f; // seconds
@@ -44,15 +44,15 @@ void Player::ServerLeadToLost(const HeldItem& item) {
     if (Owner()) Send<&Player::TargetLeadToLost>(*Owner(), item.NetId());
 }
 
-// Who has tools of his own needs none of those that lie ready for newcomers.
+// Players who have their own tools don't need those that are provided for newcomers.
 void Player::TargetLeadToLost(Connection&, uint32_t itemNetId) {
     const NetworkIdentity* item = NetworkClient::Find(itemNetId);
     if (!item) return;
     for (ItemPickupWaypoint* way : GameObject::FindAll<ItemPickupWaypoint>()) way->Cancel();
-    StartRoutine(LeadToLost(item->gameObject.Get<HeldItem>(), 600)); // it may be far
+    StartRoutine(LeadToLost(item->gameObject.Get<HeldItem>(), 600)); // it could be far away
 }
 
-// A blow throws one far from what was in the hands. Until somebody has it, a mark is there.
+// A blow throws players far from what they were holding. It is marked until somebody has it.
 Routine Player::LeadToLost(Ref<HeldItem> item, float seconds) {
     constexpr float AtHand = 0.1f;
     std::string mark = ItemPickupWaypoint::MarkOfLost(*item);
@@ -92,7 +92,7 @@ void Player::ApplyRecovery() {
     _waitingForRecovery = true;
 }
 
-// Gives the view back once the body stands.
+// Gives the view back once the body is standing.
 void Player::FinishRecovery() {
     if (!_waitingForRecovery) return;
     _camera->SetRagdollRecovering(_ragdoll->RecoveryYaw(), _ragdoll->RecoveryProgress());
@@ -124,7 +124,7 @@ void Player::FallOver() {
     if (!_initialized || IsRagdolled()) return;
     _fallingTimer = 0;
     GoRagdollLocal();
-    // Head over heels: nobody comes down like a post.
+    // Head over heels, as nobody falls like a post.
     if (const Transform* head = _ragdoll->Head())
         _ragdoll->ApplyImpulseAtPoint(transform.Forward() * 20, head->Position());
     _fall = StartRoutine(LieAfterFall());
@@ -185,11 +185,11 @@ void Player::EndTentacleHold(Vector3 velocity, float recoverDelay) {
     if (!_isAsleepServer) _recovery = StartRoutine(RecoverAfterDelay(Max(recoverDelay, 0)));
 }
 
-// Elsewhere at once
+// Teleporting
 
 void Player::ServerTeleport(Vector3 position, Quaternion rotation) {
     SERVER_ONLY();
-    // The others' pictures of the body jump too, instead of flying there.
+    // The others' copies of the body jump too, instead of flying there.
     if (auto* pose = gameObject.Get<NetworkTransform>()) pose->Teleport(position, rotation);
     if (Owner()) Send<&Player::TargetTeleport>(*Owner(), position, rotation);
 }
@@ -203,7 +203,7 @@ void Player::TargetTeleport(Connection&, Vector3 position, Quaternion rotation) 
     if (_character) PlaceLocal(position, rotation);
 }
 
-// A limp body comes along, and lies there.
+// A limp body moves along, and stays limp.
 void Player::PlaceLocal(Vector3 position, Quaternion rotation) {
     _gasFall.reset();
     RequestExitStation();

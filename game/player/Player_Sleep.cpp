@@ -1,4 +1,4 @@
-// A player who sleeps, or was knocked out. The server decides; the player's own peer carries it out.
+// A player who is asleep or knocked out. The server decides; the player's own peer carries it out.
 #include "engine/base/Log.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
@@ -19,7 +19,7 @@
 namespace {
 constexpr double MaxWakeCoverWait = 20; // seconds
 constexpr float GasFallAchievementMeters = 10, GasFallMaxReportMeters = 200;
-constexpr float GasFallMaxStepMeters = 5; // what is more in one frame is no fall
+constexpr float GasFallMaxStepMeters = 5; // anything more in one frame isn't a fall
 }
 
 // On the server
@@ -71,7 +71,7 @@ void Player::ServerWakeUp() {
     if (Owner()) Send<&Player::TargetWakeUp>(*Owner());
 }
 
-// New crew members pass out where they appear: in their rooms.
+// New crew members pass out where they appear, which is in their rooms.
 void Player::CmdBeginSpawnIntro() {
     if (std::exchange(_spawnIntroStarted, true) || spawnSleepDuration <= 0) return;
     ServerSleepInBed(WorldPosition(), spawnSleepDuration, false);
@@ -101,7 +101,8 @@ void Player::TargetKnockOut(Connection&, Vector3 impulse, Vector3 impulseWorldPo
     _ragdoll->ApplyImpulseAtPoint(impulse, impulseWorldPoint);
 }
 
-// Who sleeps all night has forgotten it in the morning. Without a free pocket it waits as it does at desks.
+// Players who sleep all night don't hold the item any more in the morning. Without a free pocket, it is put away as
+// it is at desks.
 void Player::PutThingsAway() {
     if (_itemHolder && !_itemHolder->EmptyHands()) _itemHolder->PutAwayForStation();
 }
@@ -121,7 +122,7 @@ void Player::GoUnconsciousLocal(bool standing, bool keepsThings) {
 }
 
 void Player::SleepFrame() {
-    if (!_asleepStanding) return _camera->UpdateRotation({}, false); // it rides on the head
+    if (!_asleepStanding) return _camera->UpdateRotation({}, false); // the view follows the head
     CharacterInput nothing{.rotation = _camera->transform.Rotation(),
                            .cameraPosition = _camera->transform.Position()};
     _character->UpdateInput(nothing);
@@ -146,12 +147,12 @@ Routine Player::WakeLocal() {
     _asleepStanding = false;
     if (!_ragdoll->IsRagdolled()) co_return;
     co_await Seconds{double(wakeRecoveryDelay)};
-    // Who was struck or caught meanwhile gets up when that is over.
+    // Players who were hit or caught in the meantime get up when that is over.
     while (_ragdoll->IsHeld()) co_await NextFrame{};
     if (!_recovery.IsRunning()) ApplyRecovery();
 }
 
-// Who drops far in the gas has earned something.
+// Falling far in the gas earns an achievement.
 
 void Player::TrackGasFall() {
     if (!_gasFall) return;

@@ -1,4 +1,4 @@
-// A player at a station: the seat holds the body, and the station has the input.
+// A player at a station: the seat holds the body, and the station gets the input.
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/player/InteractionStation.h"
@@ -14,7 +14,7 @@ bool Player::IsAtScreen() {
     return player && player->_station && player->_station->UsesDefaultLens();
 }
 
-// In and out, on every peer
+// Entering and leaving, on every peer
 
 void Player::OnStationEntered(InteractionStation& station) {
     _station = station;
@@ -115,7 +115,7 @@ int Player::ReadStationMovePresses() const {
     return pressed;
 }
 
-// The seat may move: the body does as it does
+// The seat can move, and takes the body along
 
 void Player::FollowSeat() {
     if (const Transform* seat = _station->SeatPoint())
@@ -127,7 +127,7 @@ void Player::PinToSeat() {
     if (seat && !_character->IsSnappingToStation()) transform.SetPose(seat->Position(), seat->Rotation());
 }
 
-// A station says where hands belong as seen from its seat, which the body may not have reached yet.
+// A station says where the hands belong relative to its seat, which the body might not have reached yet.
 void Player::PlaceStationHands() {
     auto* hands = _character->GetModel()->gameObject.Get<PlayerHandIK>();
     if (!hands || !_station) return;

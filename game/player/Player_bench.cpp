@@ -13,7 +13,7 @@
 
 namespace {
 
-// Up and down the hall's stairs, where the motor has most to do.
+// Up and down the hall's stairs, where the motor has the most to do.
 void Step(benchmark::State& state) {
     PlayerCrew crew(1);
     crew.Run(0.5);
@@ -34,7 +34,7 @@ void Step(benchmark::State& state) {
 }
 BENCHMARK(Step)->Name("a player's motor step on the stairs of the facility");
 
-// How long a host without a player of its own usually needs for a frame, in milliseconds.
+// How long a host without a player usually needs for a frame, in milliseconds.
 double HostFrame(int players) {
     struct Member : PlayingMember {
         using PlayingMember::PlayingMember;
@@ -47,7 +47,7 @@ double HostFrame(int players) {
     Crew<Member> crew(1 + players);
     crew.Run(1);
     for (int i = 1; i <= players; ++i) crew[size_t(i)].Hold(Key::W);
-    auto arrive = [&] { // what the players send
+    auto arrive = [&] { // the players' messages
         for (int player = 1; player <= players; ++player) crew[size_t(player)].MoveMouse({15, 0});
         crew.Frame();
     };
@@ -62,7 +62,7 @@ void FourPlayers(benchmark::State& state) {
 }
 BENCHMARK(FourPlayers)->Name("what four walking players cost a host's frame")->Iterations(1);
 
-// The mean time of the frames in which so many limp bodies roll down the stairs, in milliseconds.
+// The mean time of frames in which this many limp bodies roll down the stairs, in milliseconds.
 double TumblingFrame(int bodies) {
     PlayerCrew crew(1);
     crew.Run(1);

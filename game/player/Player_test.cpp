@@ -1,4 +1,4 @@
-// A crew's members as they see each other.
+// How a crew's members see each other.
 #include "game/player/Player.h"
 
 #include "engine/animation/Animator.h"
@@ -36,7 +36,7 @@ Vector3 PlaceOf(PlayingMember& member, int index) {
 }
 }
 
-TEST_CASE("others see a walk without jumps and slides, over a line with 80 ms and losses") {
+TEST_CASE("others see a walk without jumps or slides, over a connection with 80 ms and losses") {
     PlayerCrew crew(1);
     PlayingMember& walker = crew.Join({.delay = 0.08, .loss = 0.05});
     crew.RunUntil([&] { return walker.InWorld(); }, 30);
@@ -63,15 +63,15 @@ TEST_CASE("others see a walk without jumps and slides, over a line with 80 ms an
         footStep = frame > 0 ? next - foot : Vector3();
         foot = next;
     }
-    CHECK(roughest < 2);  // m/s between two frames; some losses show a little
-    CHECK(slide < 0.02f); // a foot on the ground, while the body moves by 0.07
-    CHECK(jerk < 0.1f);   // between a foot's steps of two frames
+    CHECK(roughest < 2);  // in m/s between two frames; some losses are slightly visible
+    CHECK(slide < 0.02f); // of a foot on the ground, while the body moves by 0.07
+    CHECK(jerk < 0.1f);   // between a foot's movements in two frames
     crew.Run(0.5);
     CHECK(Distance(PlaceOf(walker, 1), start) > 7);
     CHECK(Distance(PlaceOf(crew.Host(), 1), PlaceOf(walker, 1)) < 0.01f);
 }
 
-TEST_CASE("others see a jump begin and end with the body") {
+TEST_CASE("others see a jump begin and end when the body does") {
     PlayerCrew crew(1);
     PlayingMember& jumper = crew.Join({.delay = 0.08, .loss = 0.05});
     crew.RunUntil([&] { return jumper.InWorld(); }, 30);
@@ -88,7 +88,7 @@ TEST_CASE("others see a jump begin and end with the body") {
         });
     }
     CHECK(highest > 1);
-    CHECK(apart < 0.25f); // also when the pose of the landing is lost
+    CHECK(apart < 0.25f); // even when the landing pose is lost
 }
 
 TEST_CASE("others see feet on a ladder for as long as the body is there") {
@@ -114,10 +114,10 @@ TEST_CASE("others see feet on a ladder for as long as the body is there") {
         step = next - foot, foot = next;
     }
     CHECK(foot.y > 5);
-    CHECK(jerk < 0.2f); // between a foot's steps of two frames
+    CHECK(jerk < 0.2f); // between a foot's movements in two frames
 }
 
-TEST_CASE("a hand in a test looks where it should, and each tap and click counts once") {
+TEST_CASE("a test's player looks where they should, and each tap and click counts once") {
     PlayerCrew crew(1);
     PlayingMember& me = crew.Host();
     crew.Run(2);
@@ -145,7 +145,7 @@ TEST_CASE("a hand in a test looks where it should, and each tap and click counts
     CHECK(clicks == 2);
 }
 
-TEST_CASE("a button steps to the next pocket once a press, a wheel once a notch") {
+TEST_CASE("a button steps to the next pocket once per press, a wheel once per notch") {
     PlayerCrew crew(1);
     PlayingMember& me = crew.Host();
     crew.Run(1);
@@ -181,7 +181,7 @@ TEST_CASE("a button steps to the next pocket once a press, a wheel once a notch"
     CHECK(steps(20) == 1);
 }
 
-TEST_CASE("players who run into each other are not thrown back") {
+TEST_CASE("players who run into each other aren't thrown back") {
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &member = crew.Join({.delay = 0.08});
     crew.RunUntil([&] { return member.InWorld(); }, 30);
@@ -199,11 +199,11 @@ TEST_CASE("players who run into each other are not thrown back") {
     CHECK(farthest > -26); // they got past each other
 }
 
-TEST_CASE("where a player looks and how it stands reaches everyone, late joiners too") {
+TEST_CASE("where players look and how they stand is visible to everyone, including late joiners") {
     PlayerCrew crew(2);
     PlayingMember& host = crew.Host();
     host.MoveMouse({300, 200}); // 30 degrees to the right and 20 up
-    host.Hold(Key::LeftCtrl);   // crouching is switched, not held
+    host.Hold(Key::LeftCtrl);   // crouching is toggled, not held
     crew.Run(0.1);
     host.Release(Key::LeftCtrl);
     PlayingMember& late = crew.Join();
@@ -222,7 +222,7 @@ TEST_CASE("where a player looks and how it stands reaches everyone, late joiners
     }
 }
 
-TEST_CASE("a teleport puts a player there on all peers at once") {
+TEST_CASE("a teleport moves a player on all peers at once") {
     PlayerCrew crew(2);
     PlayingMember& member = crew[1];
     Vector3 home = PlaceOf(member, 1);
@@ -237,13 +237,13 @@ TEST_CASE("a teleport puts a player there on all peers at once") {
     for (int i = 0; i < 20; ++i) {
         crew.Frame();
         Vector3 now = PlaceOf(crew.Host(), 1);
-        CHECK(std::min(Distance(now, before), Distance(now, home)) < 0.01f); // never between the two
+        CHECK(std::min(Distance(now, before), Distance(now, home)) < 0.01f); // never in between
     }
     CHECK(Distance(PlaceOf(member, 1), home) < 0.01f);
     CHECK(Distance(PlaceOf(crew.Host(), 1), home) < 0.01f);
 }
 
-TEST_CASE("buttons that switch let go by themselves") {
+TEST_CASE("toggled buttons switch off by themselves") {
     PlayerCrew crew(1);
     PlayingMember& me = crew.Host();
     crew.Run(0.5);
@@ -256,7 +256,7 @@ TEST_CASE("buttons that switch let go by themselves") {
     };
     me.Do([] { PlayerOptions::Current().ToggleSprintEnabled = true; });
 
-    tap(Key::LeftShift); // standing still: it does not count
+    tap(Key::LeftShift); // ignored while standing still
     me.Hold(Key::W);
     crew.Run(0.2);
     CHECK(!character.IsSprinting());
@@ -264,7 +264,7 @@ TEST_CASE("buttons that switch let go by themselves") {
     CHECK(character.IsSprinting());
     tap(Key::LeftCtrl);
     CHECK(character.GetState().stance == Stance::Crouch);
-    tap(Key::LeftShift); // up again
+    tap(Key::LeftShift); // standing up again
     CHECK(character.GetState().stance == Stance::Stand);
     CHECK(!character.IsSprinting());
 }
@@ -284,7 +284,7 @@ TEST_CASE("a character whose controller is unknown waits, and says why") {
     CHECK(host.Logged("[PlayerDiag] player initialised late, after 11s"));
 }
 
-TEST_CASE("everyone wears number and name on the back") {
+TEST_CASE("everyone has their number and name on their back") {
     PlayerCrew crew(1);
     crew.Run(0.5);
     crew.Host().Do([] {
@@ -301,7 +301,7 @@ TEST_CASE("a picture from the players' platform is printed on its owner's back, 
         int AvatarOf(uint64_t) override { return -1; } // it comes later
         std::optional<PlatformImage> Image(int) const override {
             PlatformImage image{64, 64, std::vector<uint8_t>(64 * 64 * 4, 255)};
-            for (size_t i = 0; i < 64 * 64; ++i) // red above, blue below
+            for (size_t i = 0; i < 64 * 64; ++i) // red at the top, blue at the bottom
                 image.rgba[i * 4 + (i < 2048 ? 2 : 0)] = 60, image.rgba[i * 4 + 1] = 60;
             return image;
         }
@@ -336,7 +336,7 @@ TEST_CASE("a picture from the players' platform is printed on its owner's back, 
     host.Do([] { SteamManager::SetPlatform(nullptr); });
 }
 
-TEST_CASE("others read a player's name above the head, until it is too far or lies down") {
+TEST_CASE("others can read a player's name above the head, unless it is too far away or lying down") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &other = crew[1];
     crew.Run(0.5);

@@ -13,7 +13,7 @@ COMPONENT_CLASS(CircleSkillCheckApp) {
     COMMAND(CmdReportResult, AnyClient);
 }
 
-// What the server decides
+// On the server
 
 void CircleSkillCheckApp::ApplyDifficulty() {
     totalHits = DifficultyLerp(3, 10);
@@ -85,7 +85,7 @@ void CircleSkillCheckApp::OnStationInput(const StationInput& input) {
     ShowSuccess(localRemaining == 0);
 }
 
-// Who sits there has seen it already. For the others the needle goes on from where it was stopped.
+// The seated player has seen it already. For the others, the needle continues from where it was stopped.
 void CircleSkillCheckApp::OnRemainingChanged() {
     if (!IsBuilt() || IsLocalUser() || syncedRemaining > int(syncedTargetRotations->size())) return;
     sliderAngle = float(syncedSliderAngle) / 65535 * 360;

@@ -1,5 +1,5 @@
-// A needle circles a dial. Who stops it in the marked arc needs one hit less: the arc moves and shrinks, and the
-// needle turns back faster. A miss begins anew. The peer of who sits there tells hits from misses.
+// A needle circles a dial. Stopping it in the marked arc counts as a hit: the arc moves and shrinks, and the needle
+// turns back faster. A miss starts over. The seated player's peer decides what is a hit.
 #pragma once
 
 #include "game/puzzles/PuzzleApp.h"
@@ -12,7 +12,7 @@ class CircleSkillCheckApp : public PuzzleApp {
 public:
     void CmdReportResult(Connection& sender, bool hit, uint16_t angle);
     void OnStationInput(const StationInput& input) override;
-    bool IsOnTarget() const; // a press would be a hit now
+    bool IsOnTarget() const; // pressing now would be a hit
 
 protected:
     void ApplyDifficulty() override;
@@ -33,13 +33,13 @@ private:
     Ref<UiText> countText;
 
     int totalHits = 5;
-    float baseSpeed = 0, speedIncrease = 0; // degrees a second, and what each hit adds
-    float baseTargetFill = 0, targetFillShrink = 0, minTargetFill = 0; // shares of the circle
+    float baseSpeed = 0, speedIncrease = 0; // degrees per second, and how much each hit adds
+    float baseTargetFill = 0, targetFillShrink = 0, minTargetFill = 0; // fractions of the circle
 
-    Sync<std::vector<uint8_t>> syncedTargetRotations{this}; // for each round; 255 is a whole turn
-    Sync<uint16_t> syncedSliderAngle{this}; // where it was stopped last; 65535 is a whole turn
+    Sync<std::vector<uint8_t>> syncedTargetRotations{this}; // for each round; 255 is a full turn
+    Sync<uint16_t> syncedSliderAngle{this};                 // where it was last stopped; 65535 is a full turn
     Sync<int> syncedRemaining{this, &CircleSkillCheckApp::OnRemainingChanged};
 
-    int localRemaining = 0; // hits that are still needed, as this peer shows it
+    int localRemaining = 0; // hits still needed, as shown on this peer
     float sliderAngle = 0, direction = 1;
 };

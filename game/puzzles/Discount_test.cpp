@@ -9,12 +9,12 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("who solves a puzzle at the shop's computer pays less" * doctest::test_suite("puzzles")) {
+TEST_CASE("solving a puzzle at the shop's computer lowers the price" * doctest::test_suite("puzzles")) {
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
     Desk desk(crew, "item-shop");
-    host.Do([&] { // of all puzzles, the one that this test can play
+    host.Do([&] { // only the puzzle that this test can play
         desk.On<ShopApp>(host)->puzzlePrefabs = {
             Assets::LoadTemplate("Prefabs/Puzzles/FrequencyMatching")->Get<ComputerApp>()};
     });
@@ -27,7 +27,7 @@ TEST_CASE("who solves a puzzle at the shop's computer pays less" * doctest::test
     int price = int(guest.Do([&] { return desk.On<ShopApp>(guest)->ComputeCartBreakdown().total; }));
     int balance = guest.Player()->balanceCents;
 
-    // Given up, it costs nothing but the discount.
+    // Giving up costs nothing but the discount.
     desk.Click(guest, "Discount");
     crew.Run(1);
     REQUIRE(desk.On<FrequencyMatchingApp>(guest));
@@ -48,7 +48,7 @@ TEST_CASE("who solves a puzzle at the shop's computer pays less" * doctest::test
     CHECK(guest.Player()->balanceCents == balance - ComputerApp::ShopDiscounted(price));
 }
 
-TEST_CASE("who gives up a test of timing at the shop buys nothing, whenever that is" *
+TEST_CASE("giving up a test of timing at the shop buys nothing, at whatever moment" *
           doctest::test_suite("puzzles")) {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];

@@ -25,7 +25,7 @@ static float Share(const SineWave& wave, int axis) {
     return Clamp01((wave[axis] - range.x) / (range.y - range.x));
 }
 
-// What the server decides
+// On the server
 
 SineWave FrequencyMatchingApp::DealTarget(Random& random) {
     SineWave target;
@@ -54,7 +54,7 @@ void FrequencyMatchingApp::Deal() {
     syncedWave = DealStart(random, syncedTarget, Difficulty());
 }
 
-// What has no slider stays as it must be.
+// Properties without a slider keep the target's value.
 void FrequencyMatchingApp::ServerSetWave(const SineWave& wave) {
     SineWave set = syncedTarget;
     for (int axis = 0; axis < std::min<int>(Difficulty(), Axes); ++axis)
@@ -138,7 +138,7 @@ void FrequencyMatchingApp::StartLoops() {
     UpdateLoops();
 }
 
-// The hum grows with the wave and its match, the noise where they don't match.
+// The hum grows with the wave and how well it matches, the noise with how badly.
 void FrequencyMatchingApp::UpdateLoops() {
     if (IsCompleted()) return StopLoops();
     float difference = std::abs(std::remainder(syncedTarget->phase - localWave.phase, 360.0f));

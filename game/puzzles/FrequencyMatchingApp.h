@@ -1,4 +1,4 @@
-// A wave is laid over another one with up to three sliders. A hum and some noise tell how near it is.
+// Players match a wave to another one with up to three sliders. A hum and some noise indicate how close it is.
 #pragma once
 
 #include "game/puzzles/PuzzleApp.h"
@@ -16,12 +16,12 @@ public:
     void CmdReportSolved(Connection& sender);
     void CmdResetGame(Connection& sender);
 
-    // What a wave is made of, in the order in which it comes into play: one with each difficulty more.
+    // A wave's properties, in the order in which they come into play: each difficulty adds one.
     enum Axis { Phase, Amplitude, Frequency, Axes };
     static constexpr Vector2 Ranges[Axes] = {{0, 360}, {0.1f, 1}, {0.5f, 5}};
     static SineWave DealTarget(Random& random);
     static SineWave DealStart(Random& random, const SineWave& target, int axesInPlay); // far from it
-    static constexpr float MatchTolerance = 0.065f; // the largest gap that counts as none
+    static constexpr float MatchTolerance = 0.065f; // waves match up to this gap
 
     struct AxisControl { // on the screen
         Ref<GameObject> row;
@@ -43,7 +43,7 @@ private:
     void OnSliderMoved(int axis, float share);
     void OnSyncedWaveChanged();
     void ShowLocalWave();
-    float Match() const; // from 0; 1 and more is one
+    float Match() const; // 0 to 1 or more; from 1 on they match
     void StartLoops();
     void UpdateLoops();
     void StopLoops();
@@ -52,14 +52,14 @@ private:
     std::vector<AxisControl> controls;
     Ref<SineWaveVisualizer> playerWave, targetWave;
     Ref<UiImage> matchPercentageFill;
-    float missGap = 0.5f; // the gap at which nothing matches
+    float missGap = 0.5f; // the gap at which the match is 0
     float matchSmoothSpeed = 6;
     Sound staticLoopSound, humLoopSound;
     Vector2 humPitchRange{0.5f, 2}, humVolumeRange{0, 1}, staticVolumeRange{0, 1};
 
     Sync<SineWave> syncedTarget{this}, syncedWave{this, &FrequencyMatchingApp::OnSyncedWaveChanged};
 
-    SineWave localWave; // as this peer shows it
+    SineWave localWave; // as shown on this peer
     float displayedMatch = 0;
     SoundHandle _humHandle, _staticHandle;
 };

@@ -1,4 +1,4 @@
-// With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+// With EGGSHIFT_PICTURES=FOLDER, pictures are saved there.
 #include "game/puzzles/FrequencyMatchingApp.h"
 
 #include "engine/math/Random.h"
@@ -9,7 +9,7 @@
 
 using App = FrequencyMatchingApp;
 
-TEST_CASE("no wave starts where it should go, and all of it can be reached") {
+TEST_CASE("no wave starts on its target, and every target can be reached") {
     Random random(1);
     for (int axes = 1; axes <= App::Axes; ++axes)
         for (int deal = 0; deal < 3000; ++deal) {
@@ -23,8 +23,7 @@ TEST_CASE("no wave starts where it should go, and all of it can be reached") {
         }
 }
 
-TEST_CASE("waves are laid over each other by mouse, and only then count as solved" *
-          doctest::test_suite("games")) {
+TEST_CASE("waves are matched by mouse, and only then count as solved" * doctest::test_suite("games")) {
     PuzzleDesk desk;
     const char* rows[] = {"Phase", "Amplitude", "Frequency"};
     for (int difficulty : {1, 2, 3}) {
@@ -32,7 +31,7 @@ TEST_CASE("waves are laid over each other by mouse, and only then count as solve
         for (int axis = 0; axis < App::Axes; ++axis)
             CHECK((desk.Find(desk.player, rows[axis]) != nullptr) == (axis < difficulty));
 
-        // Nobody gets away with a mere claim, nor with a number that is none.
+        // A mere claim isn't enough, nor is something that isn't a number.
         desk.player.Do([&] {
             auto& app = desk.App<App>(desk.player);
             app.Send<&App::CmdReportSolved>();

@@ -53,7 +53,7 @@ Routine Keypad::LogCodeWhenKnown() {
     LogInfo("[Keypad] '{}' ({}) code: {}", gameObject.name, saveId, Code());
 }
 
-// What follows from the world's seed
+// Derived from the world's seed
 
 std::string Keypad::Code() const {
     if (!WorldSeed::IsKnown()) LogError("[Keypad] '{}' code requested before world seed", gameObject.name);
@@ -82,7 +82,7 @@ void Keypad::CmdPress(Connection& sender, int keyIndex) {
     double now = GameTime::Now();
     if (!key || _unlocked || now < _nextPressAt || now < _busyUntil) return;
     if (!ClientHands::Reach(sender, transform.Position())) return;
-    // A full entry is cleared by another clock than the one above.
+    // A full entry is cleared by a different timer than the one above.
     if (!key->IsClear() && int(_entry->size()) >= codeLength) return;
 
     _nextPressAt = now + double(pressInterval);

@@ -1,9 +1,9 @@
-// The lock of a door that opens for a code. Every world has codes of its own: all peers work them out from the
-// world's seed, so none is ever sent. KeypadClueMarks elsewhere in the facility show some of the digits each,
-// and all of them together.
+// The lock of a door that opens with a code. Every world has its own codes: all peers derive them from the world's
+// seed, so none is ever sent. KeypadClueMarks elsewhere in the facility show some of the digits each, and together
+// all of them.
 //
-//     Keypad.cpp        the code, presses, lamps
-//     KeypadSave.cpp    which keypads stay unlocked
+//     Keypad.cpp      the code, presses, lamps
+//     KeypadSave.cpp  which keypads stay unlocked
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
@@ -37,22 +37,22 @@ public:
     int ClueCount() const { return clueCount; }
     int CodeLength() const { return codeLength; }
 
-    // Once the world's seed is known.
+    // Available once the world's seed is known.
     std::string Code() const;
     bool ClueShowsPosition(int clue, int position) const;
 
     void RequestPress(int keyIndex) { Send<&Keypad::CmdPress>(keyIndex); } // on any peer
 
     // On the server.
-    void ServerUnlock(bool playEffects); // for good
+    void ServerUnlock(bool playEffects); // permanently
     void ServerRestore(bool unlocked);
     static AllKeypadsSaveData CollectSaveData();
-    static void ApplySaveData(const AllKeypadsSaveData* data); // what it doesn't know is locked again
+    static void ApplySaveData(const AllKeypadsSaveData* data); // any keypads missing in it are locked
 
 protected:
     void Awake() override;
     void OnServerStart() override;
-    void OnServerReload() override {} // ServerRestore clears it
+    void OnServerReload() override {} // ServerRestore resets it instead
     void OnClientStart() override { ShowEntry(); }
 
 private:
@@ -72,20 +72,20 @@ private:
     // Set in the scene.
     int codeLength = 6, clueCount = 3;
     Ref<Door> door;
-    std::vector<Ref<KeypadKey>> keys; // a press sends its key's place here
-    float pressInterval = 0.12f;      // at least so long between two presses
+    std::vector<Ref<KeypadKey>> keys; // presses are sent as an index into this
+    float pressInterval = 0.12f;      // minimum time between two presses
     Ref<UiText> display;
-    std::string emptySlot = "_"; // for digits that are still to come
+    std::string emptySlot = "_"; // for missing digits
     Ref<GameObject> redIndicator, greenIndicator;
-    float indicatorSeconds = 1; // that a full entry stays, and its lamp is lit
+    float indicatorSeconds = 1; // how long a full entry and its lamp are shown
     Sound grantedSound, deniedSound;
     std::string openedAnnouncementId;
-    std::string saveId;    // the code follows from it: never change it
+    std::string saveId;    // the code is derived from it, so never change it
     bool logsCode = false; // for developers
 
     Sync<std::string> _entry{this, &Keypad::ShowEntry};
     Sync<bool> _unlocked{this};
 
-    double _nextPressAt = 0, _busyUntil = 0; // of GameTime, on the server
+    double _nextPressAt = 0, _busyUntil = 0; // in GameTime, on the server
     RoutineHandle _flash;
 };

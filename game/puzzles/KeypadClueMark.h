@@ -1,4 +1,4 @@
-// Shows some digits of a keypad's code, each in its place, somewhere else in the facility.
+// Shows some digits of a keypad's code, each in its position, somewhere else in the facility.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -25,6 +25,6 @@ private:
     Ref<Keypad> keypad;
     int clueIndex = 0;
     Ref<UiText> text;
-    std::string blank = "_";     // for digits that other marks show
-    std::string separator = " "; // round those that this one shows
+    std::string blank = "_";     // for digits that are on other marks
+    std::string separator = " "; // around the digits that are on this one
 };

@@ -29,7 +29,7 @@ private:
     int digit = 0;
     bool clearKey = false; // empties the entry instead
     Sound pressSound;
-    Ref<GameObject> cap; // what moves
+    Ref<GameObject> cap; // the moving part
     float pressDepth = 0.005f;
     float pressDuration = 0.06f, releaseDuration = 0.1f;
 

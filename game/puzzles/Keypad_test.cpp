@@ -1,4 +1,4 @@
-// The vault's keypad, opened with what the notes in other rooms say. With EGGSHIFT_PICTURES=FOLDER pictures stay
+// The vault's keypad, opened with the help of notes in other rooms. With EGGSHIFT_PICTURES=FOLDER, pictures are saved
 // there.
 #include "game/puzzles/Keypad.h"
 
@@ -24,7 +24,7 @@ std::string TextBelow(const GameObject& object, const std::string& name) {
     return "";
 }
 
-// What the notes of a member's world say together, read as players do.
+// What the notes in a member's world add up to, read as players do.
 std::string PieceTogether(PlayingMember& member) {
     return member.Do([] {
         std::string code(6, '?');
@@ -47,7 +47,7 @@ std::string PieceTogether(PlayingMember& member) {
 }
 }
 
-TEST_CASE("a code opens the vault for good, and a save shuts it again") {
+TEST_CASE("a code opens the vault permanently, and a save shuts it again") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     Keypad &keypad = KeypadOf(host), &guests = KeypadOf(guest);
@@ -62,7 +62,7 @@ TEST_CASE("a code opens the vault for good, and a save shuts it again") {
     auto entry = [&] { return guest.Do([&] { return TextBelow(guests.gameObject, "Entry"); }); };
     const std::string none = entry();
 
-    // By hand, from where one stands to do it.
+    // By hand, from where a player would stand.
     auto key = [&](char digit) -> KeypadKey& {
         return guest.Do([&]() -> KeypadKey& {
             for (KeypadKey* each : guests.gameObject.GetAllInChildren<KeypadKey>())
@@ -101,7 +101,7 @@ TEST_CASE("a code opens the vault for good, and a save shuts it again") {
     crew.Run(1);
     CHECK(entry() == none);
 
-    guest.Do([&] { // twice at once counts once; and there is no such key
+    guest.Do([&] { // two presses at once count as one, and there is no such key
         guests.RequestPress(1), guests.RequestPress(1);
         guests.RequestPress(-1), guests.RequestPress(11);
     });

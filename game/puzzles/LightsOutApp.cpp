@@ -22,7 +22,7 @@ void LightsOutTileUI::SetState(bool on, bool animate) {
     offFace->SetActive(!on);
 }
 
-// What the server decides
+// On the server
 
 void LightsOutApp::ApplyDifficulty() {
     gridWidth = gridHeight = DifficultyPick(3, 4, 4);
@@ -85,7 +85,7 @@ void LightsOutApp::OnTileClicked(int index) {
     Send<&LightsOutApp::CmdToggle>(index);
 }
 
-// Who sits there has seen each move already.
+// The seated player has seen each move already.
 void LightsOutApp::OnSyncedCellDataChanged() {
     if (IsBuilt() && !IsLocalUser() && syncedCellData->cells.size() == tileUIs.size()) Show(syncedCellData);
 }

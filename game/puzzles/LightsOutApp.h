@@ -1,4 +1,4 @@
-// A board of lamps: a press switches a lamp and its neighbours. Solved when all are lit, or all dark.
+// A board of lamps: a press switches a lamp and its neighbours. Solved when all are lit, or all are dark.
 #pragma once
 
 #include "game/puzzles/LightsOutBoard.h"
@@ -20,7 +20,7 @@ class LightsOutApp : public PuzzleApp {
     COMPONENT(LightsOutApp, PuzzleApp);
 
 public:
-    void ResetPuzzle(); // for a button's onClick: the board as it was dealt
+    void ResetPuzzle(); // for a button's onClick: back to the board as it was dealt
     void CmdResetPuzzle(Connection& sender);
     void CmdToggle(Connection& sender, int index);
 
@@ -49,6 +49,6 @@ private:
     Sync<LightsOutBoard> syncedInitialData{this}; // as it was dealt
     Sync<int> minMovesRequired{this, &LightsOutApp::OnMinMovesChanged};
 
-    LightsOutBoard localCells; // as this peer shows it
+    LightsOutBoard localCells; // as shown on this peer
     std::vector<Ref<LightsOutTileUI>> tileUIs;
 };

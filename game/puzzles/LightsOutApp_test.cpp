@@ -1,4 +1,4 @@
-// With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+// With EGGSHIFT_PICTURES=FOLDER, pictures are saved there.
 #include "game/puzzles/LightsOutApp.h"
 
 #include "engine/math/Random.h"
@@ -6,7 +6,7 @@
 
 #include <doctest/doctest.h>
 
-static size_t NumberOf(const LightsOutBoard& board) { // a bit for each lamp
+static size_t NumberOf(const LightsOutBoard& board) { // one bit for each lamp
     size_t number = 0;
     for (size_t i = 0; i < board.cells.size(); ++i) number |= size_t(board.cells[i]) << i;
     return number;
@@ -18,7 +18,7 @@ static size_t Pressed(int size, int lamp) {
     return NumberOf(board);
 }
 
-// How many presses each board is from being solved; -1 where no presses help.
+// How many presses each board needs; -1 if it can't be solved.
 static std::vector<int> Distances(int size) {
     std::vector<int> distances(size_t(1) << size * size, -1);
     std::vector<size_t> reached{0, distances.size() - 1};
@@ -33,7 +33,7 @@ static std::vector<int> Distances(int size) {
     return distances;
 }
 
-TEST_CASE("each board of lamps is dealt unsolved, and the presses it names are enough") {
+TEST_CASE("no board of lamps is dealt solved, and the number of presses it returns is enough") {
     Random random(1);
     for (auto [size, presses] : {std::pair(3, 2), {4, 3}, {4, 4}}) {
         std::vector<int> distances = Distances(size);
@@ -47,7 +47,7 @@ TEST_CASE("each board of lamps is dealt unsolved, and the presses it names are e
     }
 }
 
-TEST_CASE("lamps are put out by mouse, and put back as they were" * doctest::test_suite("games")) {
+TEST_CASE("lamps are switched off by mouse, and reset to how they were" * doctest::test_suite("games")) {
     PuzzleDesk desk;
     for (int difficulty : {1, 2, 3}) {
         desk.Open("LightsOut", difficulty);

@@ -46,7 +46,7 @@ int LightsOutBoard::Deal(Random& random, int presses) {
     presses = std::min(presses, count);
     for (int tries = 0; tries < 500 && int(chosen.size()) < presses; ++tries)
         if (int index = random.Int(0, count); isFree(index, spacing)) choose(index);
-    while (int(chosen.size()) < presses) // there was no room for the distance
+    while (int(chosen.size()) < presses) // there was no room to keep them apart
         if (int index = random.Int(0, count); isFree(index, 1)) choose(index);
 
     int moves = presses;

@@ -1,4 +1,4 @@
-// Lamps in rows. A press switches a lamp and those right beside it; the aim is to have all lit, or all dark.
+// Lamps in rows. A press switches a lamp and the ones right next to it; the aim is to have all lit, or all dark.
 #pragma once
 
 #include "engine/data/Type.h"
@@ -12,11 +12,11 @@ struct LightsOutBoard {
     std::vector<uint8_t> cells; // row by row from the top; 1 is lit
     RECORD(LightsOutBoard);
 
-    // Darkness after so many presses, which lie apart from each other. Tells how many it took.
+    // Starts dark and makes this many presses, spaced apart. Returns how many are needed to solve it.
     int Deal(Random& random, int presses);
     void Press(int index);
     bool IsSolved() const;
-    void Check() const; // throws for one that nobody can have dealt
+    void Check() const; // throws for a board that can't have been dealt
 
 private:
     void Flip(int x, int y);

@@ -16,7 +16,7 @@ COMPONENT_CLASS(MemoryGameApp) {
     COMMAND(CmdFlipTile, AnyClient);
 }
 
-// What the server decides
+// On the server
 
 void MemoryGameApp::ApplyDifficulty() {
     gridColumns = DifficultyPick(3, 4, 4);
@@ -140,7 +140,7 @@ void MemoryGameApp::ShowFace(int index, uint8_t face) {
     PlayAppSound(cardFlipSound);
 }
 
-// Who sits there has seen the own moves already: those cards lie as they should.
+// The seated player has seen their own moves already, so those cards are right.
 void MemoryGameApp::OnSyncedFaceStateChanged(const std::vector<uint8_t>& old,
                                              const std::vector<uint8_t>& now) {
     if (!IsBuilt() || old.size() != now.size() || now.size() != tileUIs.size()) return;
@@ -153,7 +153,7 @@ void MemoryGameApp::OnSyncedFaceStateChanged(const std::vector<uint8_t>& old,
     if (isMatch) PlayAppSound(matchSound);
 }
 
-// A third card that was turned before this peer heard of the wait stays no longer than the other two.
+// A third card, turned before this peer was told to wait, doesn't stay longer than the other two.
 void MemoryGameApp::OnWaitingForMismatchChanged() {
     if (!IsBuilt() || waitingForMismatch || syncedFaceState->size() != tileUIs.size()) return;
     for (int i = 0; i < int(tileUIs.size()); ++i) ShowFace(i, syncedFaceState.Get()[size_t(i)]);

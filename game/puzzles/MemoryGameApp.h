@@ -1,5 +1,5 @@
-// Cards in pairs, face down. They are shown once when somebody has sat down and signed in; then two at a time may be
-// turned, and pairs stay up.
+// Pairs of cards, face down. They are shown once when somebody has sat down and signed in; after that, two can be
+// turned at a time, and pairs stay up.
 #pragma once
 
 #include "game/puzzles/MemoryTileUI.h"
@@ -51,16 +51,16 @@ private:
 
     int gridColumns = 4, gridRows = 4;
 
-    Sync<bool> previewPending{this}; // nobody sees them yet
+    Sync<bool> previewPending{this}; // nobody has seen them yet
     Sync<bool> previewActive{this, &MemoryGameApp::OnPreviewActiveChanged};
     Sync<std::vector<uint8_t>> syncedColorData{this}; // each card's picture
     Sync<std::vector<uint8_t>> syncedFaceState{this, &MemoryGameApp::OnSyncedFaceStateChanged};
     Sync<bool> waitingForMismatch{this, &MemoryGameApp::OnWaitingForMismatchChanged};
 
-    int firstFlip = -1, secondFlip = -1; // the cards of this try, on the server
+    int firstFlip = -1, secondFlip = -1; // the current try's cards, on the server
     RoutineHandle _previewTimer, _flipBack;
 
-    std::vector<uint8_t> localFaceState; // as this peer shows them
+    std::vector<uint8_t> localFaceState; // as shown on this peer
     std::vector<Ref<MemoryTileUI>> tileUIs;
     RoutineHandle _localPreview;
 };

@@ -1,4 +1,4 @@
-// With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+// With EGGSHIFT_PICTURES=FOLDER, pictures are saved there.
 #include "game/puzzles/MemoryGameApp.h"
 
 #include "engine/math/Random.h"
@@ -22,7 +22,7 @@ TEST_CASE("cards are shown, remembered and found by mouse" * doctest::test_suite
     PuzzleDesk desk;
     for (int difficulty : {1, 2, 3}) {
         desk.Open("Memory", difficulty);
-        auto pictures = [&](PlayingMember& member) { // none of cards that lie face down
+        auto pictures = [&](PlayingMember& member) { // empty for cards that are face down
             std::vector<Sprite*> seen;
             for (int i = 0; GameObject* card = desk.Find(member, "Card " + std::to_string(i)); ++i)
                 seen.push_back(member.Do([&] {
@@ -33,7 +33,7 @@ TEST_CASE("cards are shown, remembered and found by mouse" * doctest::test_suite
         };
         auto isUp = [](Sprite* picture) { return picture != nullptr; };
 
-        desk.Click("Card 0"); // not yet
+        desk.Click("Card 0"); // too early
         desk.crew.RunUntil([&] { return std::ranges::all_of(pictures(desk.player), isUp); }, 5);
         std::vector<Sprite*> remembered = pictures(desk.player);
         CHECK(pictures(desk.watcher) == remembered);
@@ -41,7 +41,7 @@ TEST_CASE("cards are shown, remembered and found by mouse" * doctest::test_suite
         desk.crew.Run(3);
         CHECK(std::ranges::none_of(pictures(desk.player), isUp));
 
-        // Two that differ turn back for everybody, and so does a third one that came too early.
+        // Two different cards turn back for everybody, and so does a third one that came too early.
         int other = 1;
         while (remembered[size_t(other)] == remembered[0]) ++other;
         int third = other == 1 ? 2 : 1;

@@ -1,4 +1,4 @@
-// A card with a picture on its front. It turns over by growing narrow and wide again.
+// A card with a picture on its front. To turn over, it becomes narrow and then wide again.
 #pragma once
 
 #include "engine/objects/GameObject.h"
@@ -14,7 +14,7 @@ public:
 
     void SetFront(const std::shared_ptr<Sprite>& picture);
     void Turn(bool up, bool animate = true);
-    bool IsFaceUp() const { return _isFaceUp; } // or is about to be
+    bool IsFaceUp() const { return _isFaceUp; } // or about to be
     bool IsAnimating() const;
 
 private:

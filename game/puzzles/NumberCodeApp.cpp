@@ -25,7 +25,7 @@ void NumberCodeTileUI::Show(const std::string& digit, Color color, const std::sh
     signImage->gameObject.SetActive(sign != nullptr);
 }
 
-// What the server decides
+// On the server
 
 void NumberCodeApp::ApplyDifficulty() {
     codeLength = DifficultyLerp(3, 6);
@@ -135,7 +135,7 @@ void NumberCodeApp::SetLocalCell(int column, uint8_t value) {
     Send<&NumberCodeApp::CmdSetCell>(index, value);
 }
 
-// Who sits there sees what is typed at once, and the guesses before as the server has them.
+// The seated player sees what they type at once, and earlier guesses as the server has them.
 void NumberCodeApp::OnSyncedChanged() {
     if (!IsBuilt() || syncedGrid->size() != tileUIs.size()) return;
     if (!IsLocalUser() || localCurrentRow != syncedCurrentRow) localGrid = syncedGrid;

@@ -1,5 +1,5 @@
-// A hidden number, found by guesses. Each guess is a column of the board; once it is full, colours tell which digits
-// are right, which belong elsewhere, and which are not needed.
+// A hidden number that players find by guessing. Each guess is a column of the board; when it is full, colours show
+// which digits are right, which belong elsewhere, and which aren't in the code.
 #pragma once
 
 #include "game/puzzles/PuzzleApp.h"
@@ -22,18 +22,18 @@ class NumberCodeApp : public PuzzleApp {
     COMPONENT(NumberCodeApp, PuzzleApp);
 
 public:
-    // Cells of the board hold a digit + 1, or 0.
+    // Cells of the board contain a digit + 1, or 0.
     void CmdSetCell(Connection& sender, int index, uint8_t value);
     void CmdSubmitGuess(Connection& sender, int row);
     void OnDeletePressed(); // for a button's onClick
 
     enum Score : uint8_t { Unscored, RightPlace, OtherPlace, Absent };
-    // Each digit of the secret counts once: first for those in their place, then from the left.
+    // Each digit of the secret counts once: first for guesses in the right place, then from the left.
     static std::vector<uint8_t> Rate(const std::vector<uint8_t>& secret, const std::vector<uint8_t>& guess);
 
     struct ScoreLook {
         Color color;
-        std::shared_ptr<Sprite> sign; // for those who can't tell the colours apart
+        std::shared_ptr<Sprite> sign; // for players who can't tell the colours apart
         RECORD(ScoreLook);
     };
 
@@ -65,13 +65,13 @@ private:
 
     Sync<std::vector<uint8_t>> syncedGrid{this, &NumberCodeApp::OnSyncedChanged}; // guess by guess
     Sync<std::vector<uint8_t>> syncedResults{this, &NumberCodeApp::OnSyncedChanged};
-    Sync<int> syncedCurrentRow{this, &NumberCodeApp::OnSyncedChanged}; // the guess that is being typed
+    Sync<int> syncedCurrentRow{this, &NumberCodeApp::OnSyncedChanged}; // the guess being typed
     Sync<bool> syncedFailed{this, &NumberCodeApp::OnSyncedChanged};
 
-    std::vector<uint8_t> secret; // the server's
+    std::vector<uint8_t> secret; // only on the server
     RoutineHandle _dealAgain;
 
-    std::vector<uint8_t> localGrid; // as this peer shows it
+    std::vector<uint8_t> localGrid; // as shown on this peer
     int localCurrentRow = 0;
     std::vector<Ref<NumberCodeTileUI>> tileUIs;
 };

@@ -1,4 +1,4 @@
-// With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+// With EGGSHIFT_PICTURES=FOLDER, pictures are saved there.
 #include "game/puzzles/NumberCodeApp.h"
 
 #include "engine/ui/canvas/UiImage.h"
@@ -10,7 +10,7 @@ using Digits = std::vector<uint8_t>;
 
 TEST_CASE("each digit of a code counts once") {
     struct Case {
-        Digits secret, guess; // a guess is made of digits + 1
+        Digits secret, guess; // guesses contain digits + 1
         Digits scores;
     };
     constexpr uint8_t Right = NumberCodeApp::RightPlace, Other = NumberCodeApp::OtherPlace,
@@ -24,7 +24,7 @@ TEST_CASE("each digit of a code counts once") {
 }
 
 namespace {
-// What the signs on a column say.
+// The signs on a column.
 Digits ReadScores(PuzzleDesk& desk, int guess, int length) {
     Digits scores;
     for (int i = 0; i < length; ++i) {
@@ -39,7 +39,7 @@ Digits ReadScores(PuzzleDesk& desk, int guess, int length) {
 }
 }
 
-TEST_CASE("a code is found by what the signs say") {
+TEST_CASE("a code can be found by following the signs") {
     PuzzleDesk desk;
     desk.Open("NumberCode", 1);
     const int length = 3, guesses = 5;
@@ -51,7 +51,7 @@ TEST_CASE("a code is found by what the signs say") {
                 possible.push_back({uint8_t(code / 100), uint8_t(code / 10 % 10), uint8_t(code % 10)});
         }
         Digits code = possible[possible.size() / 2], typed;
-        if (tries == 0) { // a slip of the hand
+        if (tries == 0) { // a typing mistake
             desk.Click("Key 9");
             desk.Click("Delete");
         }
@@ -68,7 +68,7 @@ TEST_CASE("a code is found by what the signs say") {
                       [&](const Digits& each) { return NumberCodeApp::Rate(each, typed) != scores; });
         if (guess + 1 == guesses && !desk.IsSolved()) {
             TakePicture(desk.crew, desk.player, "code-failed");
-            desk.crew.Run(1.5); // another code
+            desk.crew.Run(1.5); // a new code
             CHECK(ReadScores(desk, 0, length) == Digits(length));
         }
     }

@@ -43,7 +43,7 @@ PipeBoard PipeBoard::Deal(int width, int height, Random& random) {
     board.source = isHorizontal ? first * width : first;
     board.sink = isHorizontal ? last * width + width - 1 : last + (height - 1) * width;
 
-    // A route from one to the other, whose pieces are then turned by chance.
+    // A route from one to the other, whose pieces are then turned randomly.
     std::vector<int> route{board.source};
     std::vector<bool> visited(board.pieces.size());
     visited[size_t(board.source)] = visited[size_t(board.sink)] = true;
@@ -63,13 +63,13 @@ PipeBoard PipeBoard::Deal(int width, int height, Random& random) {
     std::transform(pieces.begin(), pieces.end(), board.pieces.begin(),
                    [](PipePiece piece) { return piece.Pack(); });
 
-    // Nothing flows yet.
+    // No water flows at first.
     board.TurnAway(board.Neighbor(board.source, out), Opposite(out));
     board.TurnAway(board.Neighbor(board.sink, Opposite(out)), out);
     return board;
 }
 
-// What leads nowhere once does so always, and stays visited.
+// A dead end stays one, so it remains visited.
 bool PipeBoard::FindRoute(int from, int to, std::vector<bool>& visited, std::vector<int>& route,
                           Random& random) const {
     visited[size_t(from)] = true;

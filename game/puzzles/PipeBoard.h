@@ -1,5 +1,5 @@
-// Pieces of pipe between a source on one edge of a board and a sink on the opposite one; each can be turned. Cells
-// count row by row from the upper left, sides clockwise from the top.
+// Pieces of pipe that can be turned, between a source on one edge of a board and a sink on the opposite one. Cells
+// are numbered row by row from the top left, sides clockwise from the top.
 #pragma once
 
 #include "engine/data/Type.h"
@@ -9,10 +9,10 @@
 class Random;
 
 struct PipePiece {
-    // Open upwards and downwards, or upwards and right, or upwards.
+    // Open at the top and bottom, at the top and right, or at the top.
     enum Type : uint8_t { Straight, Curve, End };
     Type type = Straight;
-    int turns = 0; // before its quarter turns clockwise
+    int turns = 0; // quarter turns clockwise
 
     static PipePiece Unpack(uint8_t packed);
     uint8_t Pack() const { return uint8_t(type | turns << 2); }
@@ -25,14 +25,14 @@ struct PipeBoard {
     std::vector<uint8_t> pieces; // packed
     RECORD(PipeBoard);
 
-    static PipeBoard Deal(int width, int height, Random& random); // can always be solved
+    static PipeBoard Deal(int width, int height, Random& random); // always solvable
 
     PipePiece At(int cell) const { return PipePiece::Unpack(pieces[size_t(cell)]); }
     bool CanTurn(int cell) const;
     void Turn(int cell);
-    std::vector<bool> Filled() const; // which cells are joined to the source
+    std::vector<bool> Filled() const; // which cells are connected to the source
     bool IsSolved() const { return Filled()[size_t(sink)]; }
-    void Check() const; // throws for one that nobody can have dealt
+    void Check() const; // throws for a board that can't have been dealt
 
 private:
     int Neighbor(int cell, int side) const; // -1 beyond the edge

@@ -34,12 +34,11 @@ void PipeTileUI::SetRotation(int turns, bool animate) {
     float wanted = float(turns) * 90;
     if (!animate) return turn(wanted);
     ScreenMotion::Pulse(*this, 1 - punchScale, punchDuration);
-    float way =
-        std::fmod(wanted - _angle + 360, 360.0f); // clockwise, also when it is turned again before it rests
+    float way = std::fmod(wanted - _angle + 360, 360.0f); // clockwise, even if it is still turning
     StartTween(gameObject, _angle, _angle + way, rotateDuration, turn, {.ease = Ease::OutQuad});
 }
 
-// What the server decides
+// On the server
 
 void PipePuzzleApp::ApplyDifficulty() { gridWidth = gridHeight = DifficultyPick(4, 6, 8); }
 
@@ -89,7 +88,7 @@ void PipePuzzleApp::OnTileClicked(int index) {
     Send<&PipePuzzleApp::CmdRotateTile>(index);
 }
 
-// Who sits there has seen each move already.
+// The seated player has seen each move already.
 void PipePuzzleApp::OnSyncedTileDataChanged() {
     if (IsBuilt() && !IsLocalUser() && syncedTileData->pieces.size() == tileUIs.size())
         Follow(syncedTileData);

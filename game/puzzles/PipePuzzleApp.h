@@ -1,4 +1,4 @@
-// Pieces of pipe that turn when they are clicked. Solved when water from the source reaches the sink.
+// Pieces of pipe that turn when clicked. Solved when water from the source reaches the sink.
 #pragma once
 
 #include "game/puzzles/PipeBoard.h"
@@ -11,7 +11,7 @@ class PipeTileUI : public Component {
     COMPONENT(PipeTileUI, Component);
 
 public:
-    // A piece before it is turned: open upwards, a curve also to the right.
+    // An unturned piece: open at the top, and a curve also on the right.
     struct Look {
         std::shared_ptr<Sprite> pipe, water;
         Color color;
@@ -23,7 +23,7 @@ public:
 
 private:
     // Set by the template.
-    Ref<UiImage> pipeImage, waterImage; // the second one is what is inside the first
+    Ref<UiImage> pipeImage, waterImage; // waterImage is what is inside the pipe
     Color emptyColor, waterColor;
     float rotateDuration = 0.2f;
     float punchScale = 0.15f, punchDuration = 0.25f;
@@ -37,7 +37,7 @@ class PipePuzzleApp : public PuzzleApp {
 public:
     void CmdRotateTile(Connection& sender, int index);
 
-    const PipeBoard& Board() const { return localTileData; } // as this peer shows it
+    const PipeBoard& Board() const { return localTileData; } // as shown on this peer
 
 protected:
     void ApplyDifficulty() override;

@@ -1,4 +1,4 @@
-// With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+// With EGGSHIFT_PICTURES=FOLDER, pictures are saved there.
 #include "game/puzzles/PipePuzzleApp.h"
 
 #include "engine/math/Random.h"
@@ -7,7 +7,7 @@
 #include <doctest/doctest.h>
 
 namespace {
-// Looks for a way from the source to the sink that the pieces allow, and turns them for it.
+// Looks for a way from the source to the sink that the pieces allow, and turns them to fit it.
 class PipeFitter {
 public:
     explicit PipeFitter(PipeBoard& board) : _board(board), _used(board.pieces.size()) {}
@@ -16,10 +16,10 @@ public:
         _used[size_t(_board.source)] = true;
         return Go(_board.source, _board.At(_board.source).turns);
     }
-    std::vector<int> clicks; // the cells, once for each quarter turn
+    std::vector<int> clicks; // cells, once for each quarter turn
 
 private:
-    // Out of that cell by that side.
+    // Leaves a cell through one of its sides.
     bool Go(int from, int side) {
         int x = from % _board.width + (side == 1) - (side == 3),
             y = from / _board.width + (side == 2) - (side == 0);

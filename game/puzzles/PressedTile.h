@@ -1,4 +1,4 @@
-// Tells when the pointer presses its object, without waiting for the release as a button does.
+// Reports when the pointer presses its object, without waiting for the release as a button does.
 #pragma once
 
 #include "engine/objects/Event.h"

@@ -25,7 +25,7 @@ void PressureSliderUI::SetInZone(bool inZone) {
         ScreenMotion::Fade(*inZoneIndicator, inZone ? 1 : 0, inZoneFadeDuration);
 }
 
-// What the server decides
+// On the server
 
 void PressureBalancingApp::Deal() {
     PressureRules rules;
@@ -41,7 +41,7 @@ void PressureBalancingApp::Deal() {
 
 void PressureBalancingApp::CmdSetState(Connection& sender, std::vector<float> values, bool checkSolved) {
     if (!ServerAccepts(sender) || values.size() != syncedValues->size()) return;
-    for (float& value : values) value = value > 0 ? std::min(value, 1.0f) : 0; // also for what is no number
+    for (float& value : values) value = value > 0 ? std::min(value, 1.0f) : 0; // NaN becomes 0 too
     syncedValues = values;
     if (checkSolved && syncedRules->AllInZone(values)) Solve();
 }
@@ -95,7 +95,7 @@ void PressureBalancingApp::ShowValues() {
     RefreshZones();
 }
 
-// Each slider that comes into its zone sounds a step higher than the one before.
+// Each slider that enters its zone sounds one step higher than the one before.
 void PressureBalancingApp::RefreshZones() {
     for (size_t i = 0; i < rows.size(); ++i) {
         bool inZone = syncedRules->InZone(localValues, i);

@@ -1,4 +1,4 @@
-// Sliders that pull at their neighbours, to be brought into their zones all at once.
+// Sliders that pull on their neighbours. All of them have to be in their zones at the same time.
 #pragma once
 
 #include "game/puzzles/PressureRules.h"
@@ -18,7 +18,7 @@ public:
     void SetInZone(bool inZone); // lights up
 
 private:
-    Ref<RectTransform> targetZone; // as high as the slider's way
+    Ref<RectTransform> targetZone; // as tall as the slider's range
     Ref<CanvasGroup> inZoneIndicator;
     float inZoneFadeDuration = 0.2f;
     bool _isLit = false;
@@ -47,12 +47,12 @@ private:
     std::vector<PressureRules::Difficulty> difficulties; // three
     float syncSendInterval = 0.05f;
     Sound matchSound, unmatchSound;
-    std::vector<float> matchPitches{1, 1.122f, 1.26f, 1.498f, 1.682f, 2}; // by how many are in their zones
+    std::vector<float> matchPitches{1, 1.122f, 1.26f, 1.498f, 1.682f, 2}; // by the number in their zones
 
     Sync<PressureRules> syncedRules{this};
     Sync<PressureRules::Places> syncedValues{this, &PressureBalancingApp::OnSyncedValuesChanged};
 
-    PressureRules::Places localValues; // as this peer shows them
+    PressureRules::Places localValues; // as shown on this peer
     std::vector<Ref<PressureSliderUI>> rows;
     std::vector<bool> wasInZone;
     double nextSyncTime = 0;

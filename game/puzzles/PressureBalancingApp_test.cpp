@@ -1,4 +1,4 @@
-// With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+// With EGGSHIFT_PICTURES=FOLDER, pictures are saved there.
 #include "game/puzzles/PressureBalancingApp.h"
 
 #include "engine/math/Random.h"
@@ -8,7 +8,7 @@
 #include <cmath>
 #include <doctest/doctest.h>
 
-// What a patient player does: each slider to the middle of its zone, over and over.
+// What a patient player does: move each slider to the middle of its zone, over and over.
 static int TurnsUntilSolved(const PressureRules& rules, PressureRules::Places places) {
     int turns = 0;
     for (; !rules.AllInZone(places) && turns < 200; ++turns) {

@@ -8,7 +8,7 @@
 DESCRIBE_RECORD(PressureRules, coupling, targetCenters, targetHalfWidths)
 DESCRIBE_RECORD(PressureRules::Difficulty, sliderCount, scrambleMoves, zoneHalfWidth, maxCoupling)
 
-static constexpr float ScrambleMargin = 0.08f; // that is kept from both ends
+static constexpr float ScrambleMargin = 0.08f; // distance from both ends
 
 bool PressureRules::InZone(const Places& places, size_t slider) const {
     return std::abs(places.at(slider) - targetCenters.at(slider)) <= targetHalfWidths.at(slider);
@@ -26,7 +26,7 @@ void PressureRules::Drag(Places& places, size_t slider, float place) const {
         places[i] = i == slider ? place : Clamp01(places[i] + way * Coupling(slider, i));
 }
 
-// A drag that stops nowhere at an end, so that it can be undone.
+// A drag in which no slider is stopped by an end, so that it can be undone.
 bool PressureRules::Scramble(Random& random, Places& places) const {
     size_t slider = size_t(random.Int(0, int(places.size())));
     float way = random.Float(0.08f, 0.25f) * (random.Value() < 0.5f ? -1.0f : 1.0f);
@@ -39,7 +39,7 @@ bool PressureRules::Scramble(Random& random, Places& places) const {
     return true;
 }
 
-// How much the sliders lack to be well outside their zones.
+// How far the sliders are from being well outside their zones.
 float PressureRules::StartScore(const Places& places) const {
     constexpr float MinStartDistance = 0.15f, InZonePenalty = 100;
     float score = 0;
@@ -70,7 +70,7 @@ PressureRules::Places PressureRules::Deal(Random& random, const Difficulty& diff
     for (int tries = 0, moves = 0; tries < 600 && moves < difficulty.scrambleMoves; ++tries)
         moves += Scramble(random, places);
 
-    // Then wander on until all stand clear of their zones, by the best of a few moves each time.
+    // Then keep moving until all are clear of their zones, choosing the best of a few moves each time.
     Places best = places;
     for (int tries = 0; tries < 200 && StartScore(best) > 0; ++tries) {
         std::optional<Places> next;

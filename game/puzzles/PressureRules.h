@@ -1,4 +1,4 @@
-// Sliders that move their neighbours, each with a zone to stand in. Places count from 0, below, to 1.
+// Sliders that move their neighbours, each with a zone to be in. Places range from 0 at the bottom to 1.
 #pragma once
 
 #include "engine/data/Type.h"
@@ -9,9 +9,9 @@
 class Random;
 
 struct PressureRules {
-    using Places = std::vector<float>; // of all sliders
+    using Places = std::vector<float>; // one for each slider
 
-    std::vector<float> coupling; // how far each one moves each other, row by row
+    std::vector<float> coupling; // how far each slider moves each other one, row by row
     Places targetCenters, targetHalfWidths;
     RECORD(PressureRules);
 
@@ -21,7 +21,7 @@ struct PressureRules {
         float zoneHalfWidth = 0.2f, maxCoupling = 0.2f;
         RECORD(Difficulty);
     };
-    // New rules, and where the sliders then stand: outside their zones, if that can be had.
+    // Makes new rules, and returns where the sliders start: outside their zones, if possible.
     Places Deal(Random& random, const Difficulty& difficulty);
 
     size_t Count() const { return targetCenters.size(); }

@@ -64,7 +64,7 @@ void PuzzleApp::Rebuild() {
 }
 
 GameObject& PuzzleApp::AddPiece(const GameObject& original, int number) {
-    constexpr size_t MaxPieces = 1000; // far more than any board has, but a host may send anything
+    constexpr size_t MaxPieces = 1000; // far more than any board has, but a host could send anything
     if (_pieces.size() == MaxPieces) throw std::length_error("a puzzle with too many pieces");
     GameObject& piece = Instantiate(original, original.transform.Parent());
     piece.name = original.name + " " + std::to_string(number);

@@ -1,6 +1,6 @@
-// What all puzzles on computers have in common. The server deals a board into synchronised state, and every peer
-// builds its screen from that. Who sits there sees each move at once; the server makes it too, and the others
-// follow the server.
+// What all puzzles on computers share. The server deals a board into synchronised state, and every peer builds its
+// screen from that. The seated player sees each move at once; the server makes it too, and the others follow the
+// server.
 //
 //     class CoinApp : public PuzzleApp {
 //         COMPONENT(CoinApp, PuzzleApp);
@@ -11,7 +11,7 @@
 //         void Build() override;
 //     };
 //
-// Its template starts from Prefabs/Puzzles/Puzzle.json. Tests play it at a desk: PuzzleApp_test.cpp.
+// Its template is based on Prefabs/Puzzles/Puzzle.json. To test one at a desk, see PuzzleApp_test.cpp.
 #pragma once
 
 #include "engine/objects/GameObject.h"
@@ -21,19 +21,19 @@ class PuzzleApp : public ComputerApp {
     COMPONENT(PuzzleApp, ComputerApp);
 
 public:
-    void RegeneratePuzzle(); // for a button's onClick: another board
+    void RegeneratePuzzle(); // for a button's onClick: a new board
     void CmdRegeneratePuzzle(Connection& sender);
 
 protected:
-    virtual void Deal() = 0;  // on the server, into synchronised state: a new board
-    virtual void Build() = 0; // on every peer: the screen as the server has the board, without any motion
+    virtual void Deal() = 0;  // on the server: puts a new board into synchronised state
+    virtual void Build() = 0; // on every peer: shows the server's board, without animation
 
-    // Builds the screen anew: after each deal, and when a player sits down.
+    // Builds the screen again, after each deal and when a player sits down.
     void Rebuild();
-    bool IsBuilt() const { return _isBuilt; } // change hooks have nothing to show before
-    void ShowSuccess(bool solved);            // also before the server has said so
+    bool IsBuilt() const { return _isBuilt; } // until then, change hooks have nothing to show
+    void ShowSuccess(bool solved);            // can be called before the server has confirmed it
 
-    // Whether this peer's player may move: not in a solved puzzle, nor while another board is on its way.
+    // Whether this peer's player can move: not in a solved puzzle, nor while another board is on its way.
     bool CanMove() const { return _isBuilt && IsLocalUser() && !IsCompleted() && !_awaitsBoard; }
 
     // On the server.
@@ -41,17 +41,18 @@ protected:
         return IsSenderTheOccupant(sender) && !IsCompleted();
     }
     void Solve() { Complete(1); }
-    void ServerShowBoard(); // has every peer build its screen anew
+    void ServerShowBoard(); // makes every peer rebuild its screen
 
-    // Sends a command that ends with ServerShowBoard. Moves wait until then: they would belong to the old board.
+    // Sends a command that ends with ServerShowBoard. Until then no moves can be made, as they would be for the old
+    // board.
     template <auto Command>
     void SendForBoard() {
         _awaitsBoard = IsLocalUser();
         Send<Command>();
     }
 
-    // An active copy of an element, beside it, with the number in its name. All copies go when the screen is
-    // built anew.
+    // Adds an active copy of an element as its sibling, with the number in its name. All copies are removed when the
+    // screen is rebuilt.
     template <std::derived_from<Component> T>
     T& AddPiece(const Ref<T>& original, int number) {
         return *AddPiece(original->gameObject, number).template Get<T>();

@@ -7,7 +7,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("a puzzle is the same for all, whoever comes, takes over, or asks for another one" *
+TEST_CASE("a puzzle is the same for everyone, whoever joins, takes over, or asks for another one" *
           doctest::test_suite("puzzles")) {
     PuzzleDesk desk;
     desk.Open("LightsOut");
@@ -22,7 +22,7 @@ TEST_CASE("a puzzle is the same for all, whoever comes, takes over, or asks for 
     CHECK(isShared(late));
     CHECK(desk.Looks(late) != dealt);
 
-    // Only who sits there can move.
+    // Only the seated player can move.
     std::string before = desk.Looks(desk.player);
     late.Do([&] {
         auto& app = desk.App<LightsOutApp>(late);
@@ -30,13 +30,13 @@ TEST_CASE("a puzzle is the same for all, whoever comes, takes over, or asks for 
         app.ResetPuzzle();
         app.RegeneratePuzzle();
     });
-    desk.player.Do([&] { // nor is there a lamp everywhere
+    desk.player.Do([&] { // there is no such lamp
         for (int lamp : {-1, 9}) desk.App<LightsOutApp>(desk.player).Send<&LightsOutApp::CmdToggle>(lamp);
     });
     CHECK(isShared(desk.watcher));
     CHECK(desk.Looks(desk.player) == before);
 
-    // A press comes too late for the old board, and too early for the new one.
+    // A press that is too late for the old board, and too early for the new one.
     desk.desk.PointAt(desk.player, "Lamp 4");
     desk.player.Do([&] { desk.App<PuzzleApp>(desk.player).RegeneratePuzzle(); });
     desk.player.Click();
@@ -56,7 +56,7 @@ TEST_CASE("a puzzle is the same for all, whoever comes, takes over, or asks for 
     CHECK(isShared(desk.watcher));
 }
 
-TEST_CASE("puzzles are used anew, easier or harder" * doctest::test_suite("puzzles")) {
+TEST_CASE("puzzles can be used again, easier or harder" * doctest::test_suite("puzzles")) {
     PuzzleDesk desk;
     for (const char* name : {"LightsOut", "SlidingTiles", "Pipes", "NumberCode", "WordScramble", "SkillCheck",
                              "CircleSkillCheck"}) {
@@ -75,7 +75,7 @@ TEST_CASE("puzzles are used anew, easier or harder" * doctest::test_suite("puzzl
     for (PlayingMember* member : {&desk.watcher, &desk.player}) CHECK_FALSE(member->Logged("error: "));
 }
 
-TEST_CASE("no player crashes on a board that a host made up" * doctest::test_suite("made-up")) {
+TEST_CASE("no player crashes on a board that a host has made up" * doctest::test_suite("made-up")) {
     PuzzleDesk desk;
     Random random(1);
     auto hearLies = [&] {
@@ -85,7 +85,7 @@ TEST_CASE("no player crashes on a board that a host made up" * doctest::test_sui
     auto tryTo = [&](void (Desk::*move)(PlayingMember&)) {
         try {
             (desk.desk.*move)(desk.player);
-        } catch (const std::exception&) { // as a frame's hook, it would cost only itself
+        } catch (const std::exception&) { // in a frame's hook, only that hook would fail
         }
     };
     for (const char* name :
@@ -93,9 +93,9 @@ TEST_CASE("no player crashes on a board that a host made up" * doctest::test_sui
           "WordScramble", "CircleSkillCheck", "PressureBalancing", "FrequencyMatching"}) {
         desk.Open(name, 2);
         for (int visits = 0; visits < 3; ++visits) {
-            tryTo(&Desk::StandUp); // who only watches sees all that the host says
+            tryTo(&Desk::StandUp); // players who only watch see everything that the host sends
             for (int lies = 0; lies < 5; ++lies) hearLies();
-            tryTo(&Desk::SitDown); // which builds the screen anew
+            tryTo(&Desk::SitDown); // which rebuilds the screen
             hearLies();
             desk.player.Click();
             desk.crew.Frame();

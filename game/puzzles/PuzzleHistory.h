@@ -1,5 +1,5 @@
-// How often this world has handed out each kind of puzzle, which makes the next one of that kind harder; the
-// server's, and saved with the world.
+// How often this world has handed out each kind of puzzle, which makes the next one of that kind harder. It belongs
+// to the server, and is saved with the world.
 #pragma once
 
 #include "engine/data/Type.h"
@@ -10,7 +10,7 @@
 class ComputerApp;
 
 struct PuzzleOccurrenceEntry {
-    std::string puzzleId; // the name of its app's class
+    std::string puzzleId; // its app's class name
     int occurrences = 0;
     RECORD(PuzzleOccurrenceEntry);
 };
@@ -22,14 +22,14 @@ struct PuzzleHistorySaveData {
 
 namespace PuzzleHistory {
 
-// From 1, easy, to 3. These two count the puzzle; but in chill mode all are easy, and none counts.
+// From 1 (easy) to 3. The first two count the puzzle, except in chill mode, where all are easy and none counts.
 int NextDifficulty(const ComputerApp* puzzle);
-int NextShopDifficulty(const ComputerApp* puzzle); // of one that makes shopping cheaper: never the hardest
+int NextShopDifficulty(const ComputerApp* puzzle); // for a discount at the shop: never the hardest
 int PeekDifficulty(const ComputerApp* puzzle);
 int OccurrencesOf(const ComputerApp* puzzle);
 int DifficultyForOccurrence(int priorOccurrences);
 void Reset();
 
 PuzzleHistorySaveData GetSaveData();
-void LoadSaveData(const PuzzleHistorySaveData* data); // none: an empty history
+void LoadSaveData(const PuzzleHistorySaveData* data); // null: an empty history
 }

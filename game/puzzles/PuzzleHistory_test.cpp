@@ -7,7 +7,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("puzzles of a kind get harder, also after a save, but never too hard for a shop") {
+TEST_CASE("puzzles of a kind get harder, even after loading a save, but never too hard for a shop") {
     Peer peer({});
     Peer::Scope scope(peer);
     auto load = [](const char* path) { return Assets::LoadTemplate(path)->Get<ComputerApp>(); };

@@ -17,7 +17,7 @@ COMPONENT_CLASS(PuzzleLauncherApp) {
     COMMAND(CmdSpawnPuzzle, AnyClient);
 }
 
-// What the server decides
+// On the server
 
 void PuzzleLauncherApp::CmdSetSelectedDifficulty(Connection& sender, int difficulty) {
     if (IsSenderTheOccupant(sender)) selectedDifficulty = Clamp(difficulty, 1, 3);

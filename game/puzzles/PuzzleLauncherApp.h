@@ -1,4 +1,4 @@
-// Lists puzzles, and starts one on its own desk for whoever feels like it, as hard as they like.
+// Lists puzzles, and starts one on its own desk for anyone who feels like it, as hard as they like.
 #pragma once
 
 #include "game/computer/ComputerApp.h"
@@ -34,7 +34,7 @@ private:
 
     // Set by the template.
     std::vector<PuzzleEntry> puzzles;
-    Ref<Button> buttonPrefab; // its copies stand beside it
+    Ref<Button> buttonPrefab; // its copies are its siblings
     Ref<Slider> difficultySlider;
     Ref<UiText> difficultyLabel, statusLabel;
     Ref<GameObject> puzzlePanel; // behind a puzzle

@@ -4,7 +4,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("puzzles are picked from a list, one at a time, as hard as wished" *
+TEST_CASE("puzzles are picked from a list, one at a time, as hard as the player likes" *
           doctest::test_suite("puzzles")) {
     PuzzleDesk desk;
     desk.Open("Launcher");

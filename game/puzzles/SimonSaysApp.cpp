@@ -38,7 +38,7 @@ void SimonSaysTileUI::SetLit(bool lit) {
     litFace->gameObject.SetActive(lit);
 }
 
-// What the server decides
+// On the server
 
 void SimonSaysApp::ApplyDifficulty() {
     patternLength = DifficultyPick(3, 4, 5);
@@ -63,7 +63,7 @@ void SimonSaysApp::CmdInputFlash(Connection& sender, int color) {
     Send<&SimonSaysApp::RpcInputFlash>(color);
 }
 
-// Only the last presses count: who hesitates begins anew.
+// Only the last presses count, as players who hesitate start over.
 bool SimonSaysApp::ServerSawRound() const {
     auto round = std::span(syncedPattern.Get()).first(size_t(syncedRound));
     return lastPresses.size() >= round.size() &&
@@ -86,7 +86,7 @@ void SimonSaysApp::CmdFail(Connection& sender) {
 
 Routine SimonSaysApp::DealAgain() {
     co_await Seconds{failResetDelay};
-    if (!syncedFailed) co_return; // there is another one already
+    if (!syncedFailed) co_return; // there is a new one already
     Deal();
     ServerShowBoard();
 }
@@ -110,7 +110,7 @@ void SimonSaysApp::Build() {
         Restart(initialDelay);
 }
 
-// The hardest ones stand elsewhere in each round.
+// On the hardest difficulty, they change places each round.
 void SimonSaysApp::PlaceTiles() {
     int count = int(tiles.size()), columns = int(std::ceil(std::sqrt(float(count))));
     BoardCells cells = BoardCells::Square(*tilePrefab->gameObject.Get<RectTransform>()->Parent(), columns,
@@ -159,7 +159,7 @@ Routine SimonSaysApp::Playback(float delay) {
 void SimonSaysApp::Update() {
     float passed = Time::Delta();
     if (inputFlashTimer > 0 && (inputFlashTimer -= passed) <= 0) Light(-1);
-    if (phase == Phase::Input && (inputIdleTimer -= passed) <= 0) Restart(0); // somebody has forgotten
+    if (phase == Phase::Input && (inputIdleTimer -= passed) <= 0) Restart(0); // probably forgotten
 }
 
 void SimonSaysApp::OnTilePressed(int color) {

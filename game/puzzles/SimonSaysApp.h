@@ -1,5 +1,5 @@
-// Tiles light up one after the other, each with its own tone; then they are pressed in the same order. Each round
-// shows one more of the same sequence, and a mistake brings a new one.
+// Tiles light up one after the other, each with its own tone, and then have to be pressed in the same order. Each
+// round shows one more step of the same sequence; a mistake brings a new sequence.
 #pragma once
 
 #include "game/puzzles/PuzzleApp.h"
@@ -18,7 +18,7 @@ public:
 
 private:
     Ref<Graphic> idleFace, litFace;
-    std::vector<Ref<UiImage>> signs; // on both
+    std::vector<Ref<UiImage>> signs; // on both looks
     float punchScale = 0.15f, punchDuration = 0.3f;
 };
 
@@ -32,7 +32,7 @@ public:
 
     struct TileLook {
         Color color;
-        std::shared_ptr<Sprite> sign; // for those who can't tell the colours apart
+        std::shared_ptr<Sprite> sign; // for players who can't tell the colours apart
         RECORD(TileLook);
     };
 
@@ -53,7 +53,7 @@ private:
 
     void SetPhase(Phase now);
     void ShowRound();
-    void Restart(float delay); // the playback, after so long
+    void Restart(float delay); // replays the sequence after this time
     Routine Playback(float delay);
     Routine NextRound();
     void End(Phase how);
@@ -61,14 +61,14 @@ private:
     void OnFailedChanged();
     void OnTilePressed(int color);
     void PlaceTiles();
-    void Light(int color); // and no other; −1: none
+    void Light(int color); // and no other; -1: none
     void Flash(int color);
 
     // Set by the template.
     float flashOnDuration = 0.5f, flashOffDuration = 0.2f, prePlaybackDelay = 0.6f, failResetDelay = 1;
     float initialDelay = 1, postPlaybackDelay = 0.5f, roundTransitionDelay = 0.8f, inputIdleReplayDelay = 10;
     Ref<SimonSaysTileUI> tilePrefab;
-    std::vector<TileLook> looks; // a tile for each
+    std::vector<TileLook> looks; // one tile each
     Ref<GameObject> failPanel;
     Ref<UiText> statusText, levelText;
     std::string levelFormat = "{0}/{1}";
@@ -80,11 +80,11 @@ private:
 
     Sync<std::vector<uint8_t>> syncedPattern{this};
     Sync<int> syncedShuffleSeed{this};
-    Sync<int> syncedRound{this, &SimonSaysApp::OnRoundChanged}; // how many are to be repeated
+    Sync<int> syncedRound{this, &SimonSaysApp::OnRoundChanged}; // how many tiles to repeat
     Sync<bool> syncedFailed{this, &SimonSaysApp::OnFailedChanged};
 
     Phase phase = Phase::Playback;
-    int inputIndex = 0; // what is to be pressed next
+    int inputIndex = 0; // which tile to press next
     float inputIdleTimer = 0, inputFlashTimer = 0;
     RoutineHandle _playback;
     std::vector<Ref<SimonSaysTileUI>> tiles; // by colour

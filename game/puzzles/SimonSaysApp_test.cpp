@@ -1,4 +1,4 @@
-// With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+// With EGGSHIFT_PICTURES=FOLDER, pictures are saved there.
 #include "game/puzzles/SimonSaysApp.h"
 
 #include "engine/ui/canvas/UiText.h"
@@ -6,7 +6,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("lit tiles are pressed again, and a mistake brings others" * doctest::test_suite("games")) {
+TEST_CASE("lit tiles are repeated, and a mistake brings a new sequence" * doctest::test_suite("games")) {
     PuzzleDesk desk;
     for (int difficulty : {1, 2, 3}) {
         desk.Open("SimonSays", difficulty);
@@ -39,7 +39,7 @@ TEST_CASE("lit tiles are pressed again, and a mistake brings others" * doctest::
         auto press = [&](int tile) { desk.Click("Tile " + std::to_string(tile)); };
 
         press((watch(desk.player)[0] + 1) % 4);
-        desk.crew.Run(0.3); // the line is slow now and then
+        desk.crew.Run(0.3); // the connection is sometimes slow
         CHECK(desk.Find(desk.watcher, "Failure"));
         if (difficulty == 1) TakePicture(desk.crew, desk.player, "simon-failed");
         desk.crew.Run(1.5);

@@ -54,7 +54,7 @@ void SkillCheckBarUI::Update() {
     PlaceLine();
 }
 
-// What the server decides
+// On the server
 
 void SkillCheckApp::ApplyDifficulty() {
     barCount = DifficultyLerp(1, 8);
@@ -93,7 +93,7 @@ void SkillCheckApp::Build() {
     RefreshBarStates();
 }
 
-// Many bars are lower than a few, so that all are seen.
+// Makes the bars lower if there are many, so that all are visible.
 void SkillCheckApp::FitBars() {
     const RectTransform& board = *barPrefab->gameObject.Get<RectTransform>()->Parent();
     float gap = board.gameObject.Get<RowLayout>()->spacing->y;
@@ -140,7 +140,7 @@ void SkillCheckApp::OnStationInput(const StationInput& input) {
     ShowSuccess(localCurrentBar == barCount);
 }
 
-// Who sits there has seen it already. The others see where the line stopped.
+// The seated player has seen it already. The others see where the line stopped.
 void SkillCheckApp::OnCurrentBarChanged(const int& before, const int& now) {
     if (!IsBuilt() || IsLocalUser() || int(barUIs.size()) != barCount) return;
     localCurrentBar = now;

@@ -1,5 +1,5 @@
-// A line sweeps over a bar. Who stops it in the marked zone goes on to the next bar, which is faster and has a
-// narrower one; a miss leads back to the first. The peer of who sits there tells hits from misses.
+// A line sweeps over a bar. Stopping it in the marked zone leads to the next bar, which is faster and has a narrower
+// zone; a miss leads back to the first. The seated player's peer decides what is a hit.
 #pragma once
 
 #include "game/puzzles/PuzzleApp.h"
@@ -10,7 +10,7 @@ class SkillCheckBarUI : public Component {
     COMPONENT(SkillCheckBarUI, Component);
 
 public:
-    // Everything counts from 0, the left end, to 1. The zone's position leaves it wholly on the bar.
+    // Everything ranges from 0 at the left end to 1. At any position, the whole zone stays on the bar.
     void Initialize(float speed, float targetWidth, float targetPosition);
     void SnapLineToPosition(float position); // and stops it
     float LinePosition() const { return _line; }
@@ -42,7 +42,7 @@ class SkillCheckApp : public PuzzleApp {
 public:
     void CmdReportResult(Connection& sender, uint8_t position, bool hit);
     void OnStationInput(const StationInput& input) override;
-    bool IsOnTarget() const; // a press would be a hit now
+    bool IsOnTarget() const; // pressing now would be a hit
 
 protected:
     void ApplyDifficulty() override;
@@ -58,7 +58,7 @@ private:
     Ref<SkillCheckBarUI> barPrefab; // set by the template
 
     int barCount = 3;
-    float baseSpeed = 0, speedIncrease = 0; // bars a second, and what each bar adds
+    float baseSpeed = 0, speedIncrease = 0; // in bars per second, and how much each bar adds
     float baseTargetWidth = 0, targetWidthShrink = 0, minTargetWidth = 0;
 
     Sync<std::vector<uint8_t>> syncedTargetPositions{this},
@@ -66,5 +66,5 @@ private:
     Sync<int> syncedCurrentBar{this, &SkillCheckApp::OnCurrentBarChanged};
 
     std::vector<Ref<SkillCheckBarUI>> barUIs;
-    int localCurrentBar = 0; // as this peer shows it
+    int localCurrentBar = 0; // as shown on this peer
 };

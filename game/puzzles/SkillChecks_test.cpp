@@ -1,4 +1,4 @@
-// Both puzzles about the right moment. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+// Both puzzles about timing. With EGGSHIFT_PICTURES=FOLDER, pictures are saved there.
 #include "engine/ui/layout/RectTransform.h"
 #include "game/puzzles/CircleSkillCheckApp.h"
 #include "game/puzzles/SkillCheckApp.h"
@@ -7,7 +7,7 @@
 #include <doctest/doctest.h>
 
 namespace {
-// Presses as soon as the moment is there, up to so many times; a slow hand misses now and then.
+// Presses as soon as the time is right, up to this many times; a slow hand misses now and then.
 template <class App>
 void Play(PuzzleDesk& desk, int presses, bool byKey = false) {
     App& app = desk.App<App>(desk.player);
@@ -27,7 +27,7 @@ void Play(PuzzleDesk& desk, int presses, bool byKey = false) {
 TEST_CASE("a line is stopped in the zone, bar by bar") {
     PuzzleDesk desk;
     desk.Open("SkillCheck", 3);
-    desk.player.Do([&] { // all eight are on the board
+    desk.player.Do([&] { // all eight are visible on the board
         const auto& first = *desk.Find(desk.player, "Bar 0")->Get<RectTransform>();
         const auto& last = *desk.Find(desk.player, "Bar 7")->Get<RectTransform>();
         float height = first.Size().y + first.transform.LocalPosition().y - last.transform.LocalPosition().y;

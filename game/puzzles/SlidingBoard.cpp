@@ -7,8 +7,8 @@
 
 DESCRIBE_RECORD(SlidingBoard, width, height, tiles, targets)
 
-// Coloured tiles, their targets and the gap lie apart from each other where that is possible. So none begins on
-// its target; and as there are always two plain tiles to exchange, every board can be solved.
+// Coloured tiles, their targets and the gap are separate if possible, so none starts on its target. And as there are
+// always two plain tiles to swap, every board can be solved.
 SlidingBoard SlidingBoard::Deal(int width, int height, int colored, Random& random) {
     SlidingBoard board{width, height, std::vector<uint8_t>(size_t(width * height)), {}};
     std::vector<int> cells(board.tiles.size());

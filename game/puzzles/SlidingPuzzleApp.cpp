@@ -16,7 +16,7 @@ void SlidingTileUI::SetPlaced(bool placed) {
     if (placedFace) placedFace->SetActive(placed);
 }
 
-// What the server decides
+// On the server
 
 void SlidingPuzzleApp::ApplyDifficulty() {
     gridWidth = gridHeight = DifficultyPick(3, 4, 4);
@@ -77,7 +77,7 @@ void SlidingPuzzleApp::OnTilePressed(int tile) {
     Send<&SlidingPuzzleApp::CmdSlideTile>(cell);
 }
 
-// Who sits there has seen each move already.
+// The seated player has seen each move already.
 void SlidingPuzzleApp::OnSyncedGridChanged() {
     if (IsBuilt() && !IsLocalUser() && syncedGrid->tiles.size() == tileUIs.size()) Follow(syncedGrid);
 }

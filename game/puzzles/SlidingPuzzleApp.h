@@ -1,4 +1,4 @@
-// Tiles round one gap: a press slides a neighbour into it. Solved when each coloured tile lies where its mark is.
+// Tiles around a gap: pressing one next to the gap slides it in. Solved when each coloured tile is on its mark.
 #pragma once
 
 #include "engine/objects/Tween.h"
@@ -13,7 +13,7 @@ public:
     void SetPlaced(bool placed);
 
 private:
-    Ref<GameObject> placedFace; // on top while a coloured tile lies on its mark
+    Ref<GameObject> placedFace; // shown while a coloured tile is on its mark
 };
 
 class SlidingPuzzleApp : public PuzzleApp {
@@ -22,7 +22,7 @@ class SlidingPuzzleApp : public PuzzleApp {
 public:
     void CmdSlideTile(Connection& sender, int cell);
 
-    const SlidingBoard& Board() const { return localGrid; } // as this peer shows it
+    const SlidingBoard& Board() const { return localGrid; } // as shown on this peer
 
 protected:
     void ApplyDifficulty() override;
@@ -40,7 +40,7 @@ private:
     // Set by the template.
     Ref<SlidingTileUI> plainTile;
     std::vector<Ref<SlidingTileUI>> coloredTiles;
-    std::vector<Ref<RectTransform>> targetOutlines; // one for each of them
+    std::vector<Ref<RectTransform>> targetOutlines; // one for each coloured tile
     float tileSlideDuration = 0.35f;
     float clickPunchScale = 0.15f, clickPunchDuration = 0.2f;
     float landPulseScale = 0.2f, landPulseDuration = 0.3f;

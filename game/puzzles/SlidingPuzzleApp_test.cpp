@@ -1,4 +1,4 @@
-// With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+// With EGGSHIFT_PICTURES=FOLDER, pictures are saved there.
 #include "game/puzzles/SlidingPuzzleApp.h"
 
 #include "engine/math/Random.h"
@@ -9,7 +9,7 @@
 #include <algorithm>
 
 namespace {
-// Plain tiles are all alike: what counts is where the gap and the coloured tiles are.
+// Plain tiles are all alike, so only the positions of the gap and the coloured tiles matter.
 uint32_t Situation(const SlidingBoard& board) {
     uint32_t situation = 0;
     for (int tile = int(board.targets.size()); tile >= 0; --tile)
@@ -17,7 +17,7 @@ uint32_t Situation(const SlidingBoard& board) {
     return situation;
 }
 
-// The cells to press in turn, by the shortest way; none when there is no way.
+// The cells to press, in order, for the shortest solution; empty if there is none.
 std::vector<int> Solve(const SlidingBoard& start) {
     struct Step {
         SlidingBoard board;
@@ -48,7 +48,7 @@ std::vector<int> Solve(const SlidingBoard& start) {
 }
 }
 
-TEST_CASE("sliding tiles: every board can be solved, and none begins with a tile in place") {
+TEST_CASE("sliding tiles: every board can be solved, and none starts with a tile in place") {
     Random random(7);
     struct Size {
         int side, colored, deals;
@@ -64,7 +64,7 @@ TEST_CASE("sliding tiles: every board can be solved, and none begins with a tile
             for (int32_t target : board.targets) CHECK_FALSE(board.IsOnTarget(target));
         }
     }
-    // Rows don't continue in the next one.
+    // Rows don't wrap around to the next one.
     SlidingBoard board{3, 3, {1, 2, 3, 0, 4, 5, 6, 7, 8}, {5}};
     CHECK_FALSE(board.CanSlide(2));
     CHECK(board.CanSlide(0));

@@ -22,7 +22,7 @@ void WordScrambleTileUI::SetLetter(char letter) {
     letterText->text = std::string(letter != 0, letter);
 }
 
-// What the server decides
+// On the server
 
 void WordScrambleApp::ApplyDifficulty() { wordLength = DifficultyLerp(3, 7); }
 
@@ -43,7 +43,7 @@ std::string WordScrambleApp::Scramble(const std::string& word, Random& random) {
     return letters;
 }
 
-// Into the first free slot. When none is left, a wrong word falls apart.
+// Into the first free slot. If that was the last one, a wrong word falls apart.
 WordScrambleApp::Outcome WordScrambleApp::Place(Answer& answer, int tile) const {
     auto slot = std::ranges::find(answer, 0);
     if (slot == answer.end() || tile < 0 || tile >= int(answer.size()) ||
@@ -104,7 +104,7 @@ void WordScrambleApp::Show(const Answer& answer) {
 }
 
 void WordScrambleApp::OnTileClicked(int tile) {
-    if (!CanMove() || !std::ranges::count(localAnswer, 0)) return; // the word is right already
+    if (!CanMove() || !std::ranges::count(localAnswer, 0)) return; // the word is already complete
     Answer answer = localAnswer;
     Outcome outcome = Place(answer, tile);
     if (answer == localAnswer) return;
@@ -124,7 +124,7 @@ void WordScrambleApp::OnSlotClicked(int slot) {
     Send<&WordScrambleApp::CmdRemoveLetter>(slot);
 }
 
-// Who sits there has seen each move already.
+// The seated player has seen each move already.
 void WordScrambleApp::OnSyncedAnswerChanged() {
     if (IsBuilt() && !IsLocalUser() && syncedAnswer->size() == answerTiles.size()) Show(syncedAnswer);
 }
@@ -135,7 +135,8 @@ bool WordScrambleApp::ClaimsKey(Key key) const {
     return IsBuilt() && !IsCompleted() && ((key >= Key::A && key <= Key::Z) || key == Key::Backspace);
 }
 
-// The letter that a key types. A key without a Latin one goes by its name, which is the letter on an English keyboard.
+// The letter that a key types. A key without a Latin letter uses its name, which is the letter on an English
+// keyboard.
 static std::string LetterOf(const InputControl& key) {
     const std::string& text = key.Label().size() == 1 ? key.Label() : key.name;
     bool isLetter = key.key != Key::None && text.size() == 1 && std::isalpha(uint8_t(text[0]));

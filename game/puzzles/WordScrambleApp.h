@@ -1,5 +1,5 @@
-// A word whose letters lie about: a click on a letter, or typing it, puts it into the first free slot, and a click on
-// a slot takes it back. A wrong word falls apart.
+// A word with scrambled letters: clicking or typing a letter puts it into the first free slot, and clicking a slot
+// takes it back. A wrong word falls apart.
 #pragma once
 
 #include "game/puzzles/PuzzleApp.h"
@@ -8,10 +8,10 @@ class WordScrambleTileUI : public Component {
     COMPONENT(WordScrambleTileUI, Component);
 
 public:
-    void SetLetter(char letter); // 0: none is there
+    void SetLetter(char letter); // 0: none
 
 private:
-    Ref<GameObject> face; // what lies there; below it is the empty place
+    Ref<GameObject> face; // the letter; under it is the empty slot
     Ref<UiText> letterText;
 };
 
@@ -25,7 +25,7 @@ public:
     bool ClaimsKey(Key key) const override;
     void OnStationInput(const StationInput& input) override;
 
-    // The letters in another order, where there is one.
+    // The letters in a different order, if there is one.
     static std::string Scramble(const std::string& word, Random& random);
 
 protected:
@@ -54,7 +54,7 @@ private:
     Sync<std::string> syncedTarget{this}, syncedScrambled{this};
     Sync<Answer> syncedAnswer{this, &WordScrambleApp::OnSyncedAnswerChanged};
 
-    Answer localAnswer; // as this peer shows it
+    Answer localAnswer; // as shown on this peer
     std::vector<Ref<WordScrambleTileUI>> scrambledTiles, answerTiles;
     std::string _typed; // since the last frame
 };

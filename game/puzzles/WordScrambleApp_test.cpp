@@ -1,4 +1,4 @@
-// With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+// With EGGSHIFT_PICTURES=FOLDER, pictures are saved there.
 #include "game/puzzles/WordScrambleApp.h"
 
 #include "engine/math/Random.h"
@@ -22,7 +22,7 @@ std::string Sorted(std::string letters) {
 }
 }
 
-TEST_CASE("letters lie in another order than in their word") {
+TEST_CASE("a word's letters are always shown in a different order") {
     Random random(3);
     for (const char* word : {"ARC", "GAUGE", "TURBINE"})
         for (int i = 0; i < 300; ++i) {
@@ -33,7 +33,7 @@ TEST_CASE("letters lie in another order than in their word") {
     CHECK(WordScrambleApp::Scramble("OOO", random) == "OOO");
 }
 
-TEST_CASE("words are put together by clicks and by keys") {
+TEST_CASE("words can be completed with clicks and keys") {
     PuzzleDesk desk;
     desk.Open("WordScramble", 1);
     TakePicture(desk.crew, desk.player, "word-1");
@@ -58,7 +58,7 @@ TEST_CASE("words are put together by clicks and by keys") {
 
     desk.Open("WordScramble", 3);
     letters = Read(desk, "Letter");
-    // On a keyboard without Latin letters, but for one key, which types an A.
+    // On a keyboard without Latin letters, except for one key, which types an A.
     desk.player.Do([] {
         for (auto& device : Input::Current().Devices())
             for (Key key = Key::A; device->layout.Is("Keyboard") && key <= Key::Z; key = Key(int(key) + 1))
@@ -85,6 +85,6 @@ TEST_CASE("words are put together by clicks and by keys") {
     }
     desk.crew.Run(0.7);
     CHECK(desk.IsSolved());
-    CHECK(desk.desk.Station(desk.player).IsOccupied()); // E was a letter
+    CHECK(desk.desk.Station(desk.player).IsOccupied()); // E was used as a letter
     CHECK(desk.Looks(desk.watcher) == desk.Looks(desk.player));
 }

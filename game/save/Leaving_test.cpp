@@ -1,4 +1,4 @@
-// What becomes of a world whose session ends at an odd moment.
+// What happens to a world whose session ends at an odd moment.
 #include "game/daycycle/BreakManager.h"
 #include "game/hosting/MyNetworkManager.h"
 #include "game/player/testing/PlayerCrew.h"
@@ -6,7 +6,7 @@
 
 #include <doctest/doctest.h>
 
-// Until the menu is there, or the program has ended, the facility's routines go on in what is left of it.
+// Until the menu is loaded or the program has ended, the facility's routines keep running in what is left of it.
 TEST_CASE("a night whose host has left saves nothing") {
     KeptFiles files;
     PlayerCrew crew(1);

@@ -1,4 +1,4 @@
-// What is under way when a saved world takes the place of the running one.
+// What happens to things in progress when a saved world replaces the running one.
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
@@ -64,7 +64,7 @@ struct {
 };
 }
 
-TEST_CASE("machines that a loaded world finds at work pay nothing, and can be used at once" *
+TEST_CASE("machines that were running when a world is loaded pay nothing, and can be used at once" *
           doctest::test_suite("reload")) {
     KeptFiles files;
     PlayerCrew crew(2);
@@ -94,7 +94,7 @@ TEST_CASE("machines that a loaded world finds at work pay nothing, and can be us
     CHECK(balances() == std::pair(100000, 2000));
     useAll();
 
-    // Money on its way from badge to badge, and a game that was paid for. The badges are still in afterwards.
+    // Money being transferred between badges, and a game that was paid for. The badges are still inserted afterwards.
     auto& game = host.Do([]() -> ArcadeButtonMashGame& { return Find<ArcadeButtonMashGame>(); });
     auto& stand = *game.gameObject.Get<ArcadeCabinet>()->leftStation;
     reload();
@@ -119,5 +119,5 @@ TEST_CASE("machines that a loaded world finds at work pay nothing, and can be us
     crew.Run(25);
     CHECK(balances() == std::pair(100000, 2000));
     crew.Run(10);
-    CHECK(balances() == std::pair(0, 102000)); // moved anew
+    CHECK(balances() == std::pair(0, 102000)); // transferred again
 }

@@ -1,4 +1,4 @@
-// A run stays ranked as long as its two files fit each other.
+// A run stays ranked as long as its two files match.
 #include "game/save/RunRecord.h"
 
 #include "engine/testing/TemporaryFolder.h"
@@ -29,7 +29,7 @@ void Save(PlayerCrew& crew) {
     crew.RunUntil([&] { return !isBusy(); }, 30);
 }
 
-// The run as a program finds it that continues the slot.
+// The run as seen by a program that continues the slot.
 RunRecord Continue() {
     PlayerCrew crew(1);
     crew.RunUntil([&] { return !crew.Host().Do(&SaveManager::LoadInProgress); }, 60);
@@ -37,7 +37,7 @@ RunRecord Continue() {
 }
 }
 
-TEST_CASE("a run is known by its record, and doubts about it stay" * doctest::test_suite("runs")) {
+TEST_CASE("a run is identified by its record, and doubts about it remain" * doctest::test_suite("runs")) {
     KeptFiles files;
     std::string id;
     {

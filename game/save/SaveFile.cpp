@@ -56,7 +56,8 @@ Digest SaveFile::Tag(std::span<const uint8_t> body, uint64_t hostId) const {
 void SaveFile::Write(const std::string& path, std::string_view json, uint64_t hostId) const {
     CipherStart start;
     FillWithSecretBytes(start);
-    // Damage to `start` alters as many bytes at the beginning, and nothing else would tell: so these are blanks.
+    // Damage to `start` would change the same bytes at the beginning of the text without being noticed, so these are
+    // blanks.
     Bytes text = Encrypt(_encKey, start, AsBytes(std::string(IvLength, ' ').append(json)));
 
     Bytes file(Magic.begin(), Magic.end());
@@ -87,7 +88,7 @@ SaveFile::ReadResult SaveFile::Read(const std::string& path, uint64_t hostId) co
     try {
         Bytes text = Decrypt(_encKey, start, body.subspan(HeadLength));
         std::string_view json = AsText(text);
-        if (json.size() > IvLength && json[IvLength] == '{') json.remove_prefix(IvLength); // else it is older
+        if (json.size() > IvLength && json[IvLength] == '{') json.remove_prefix(IvLength); // not in old files
         return {.ok = true, .json = std::string(json), .sealedToHost = sealed};
     } catch (const DataError&) {
         return fail("the file is damaged or has been edited");

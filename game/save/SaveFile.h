@@ -1,7 +1,7 @@
-// The one sealed format of saved worlds and runs: JSON, encrypted, with a tag that tells whether this host has
-// written it. A tag that does not fit makes a file foreign, not unreadable.
+// The sealed format of all saved worlds and runs: JSON, encrypted, with a tag that shows whether this host wrote it.
+// A file whose tag doesn't match counts as foreign, not as unreadable.
 //
-//     SaveFile file = SaveFile::Current(); // may also be used on another thread
+//     SaveFile file = SaveFile::Current(); // can be used on another thread too
 //     file.Write(path, json, SaveFile::LocalHostId());
 #pragma once
 
@@ -14,8 +14,8 @@ public:
     struct ReadResult {
         bool ok = false;
         std::string json;
-        bool sealedToHost = false; // by the reader's host id, with this game's key
-        std::string error;         // why it is not ok
+        bool sealedToHost = false; // with the reader's host id and this game's key
+        std::string error;         // why `ok` is false
     };
 
     static SaveFile Current();

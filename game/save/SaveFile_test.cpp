@@ -6,7 +6,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("a sealed file is read by everybody, tells its writer, and says what is wrong with it") {
+TEST_CASE("anybody can read a sealed file, see who wrote it, and find out what is wrong with it") {
     TemporaryFolder folder;
     Peer peer{{}};
     Peer::Scope scope(peer);
@@ -43,7 +43,7 @@ TEST_CASE("a sealed file is read by everybody, tells its writer, and says what i
         CHECK(!result.sealedToHost);
     }
     CHECK(SaveFile::IsLegacyPlainJson(path));
-    for (size_t bit = 0; bit < 128; ++bit) { // of what the encryption starts from
+    for (size_t bit = 0; bit < 128; ++bit) { // of the initialization vector
         Bytes damaged = whole;
         damaged[4 + bit / 8] ^= uint8_t(1 << bit % 8);
         WriteFile(path, damaged);

@@ -31,7 +31,7 @@ PeerLocal<Ref<SaveManager>> s_instance;
 PeerLocal<Event<>> s_groundItemsRestored;
 PeerLocal<Event<int>> s_checkpointBegins;
 
-// What the file says of the world as a whole. The seed is read before the world is made, see SaveSlots.
+// What the file says about the world as a whole. The seed is read before the world is created, see SaveSlots.
 std::optional<int> CaptureFormat() { return WorldFormat::Current(); }
 PeerLocal<int> s_dayToWrite;
 std::optional<int> CaptureDay() { return *s_dayToWrite; }
@@ -58,12 +58,12 @@ Members CaptureWorld() {
     return members;
 }
 
-// The next save replaces the file, and leaves alone what else links to it. Not all disks know links.
+// The next save replaces the file without touching other links to it. Not all disks support links.
 std::error_code Copy(const std::string& path, const std::string& copy) {
     std::error_code error, ignored;
     std::filesystem::create_hard_link(path, copy, error);
     if (error) std::filesystem::copy_file(path, copy, error);
-    if (error) std::filesystem::remove(copy, ignored); // half of one
+    if (error) std::filesystem::remove(copy, ignored); // an incomplete copy
     return error;
 }
 
@@ -100,10 +100,10 @@ bool SaveManager::HasBaseline() const {
     return SaveSlots::KeepsFiles() && FileExists(SaveSlots::BaselinePath(SaveSlots::Current().selectedSlot));
 }
 
-// A session that has ended leaves an empty world behind: that must not take the place of the one in the file.
+// A session that has ended leaves an empty world behind, which must not replace the one in the file.
 void SaveManager::SaveCheckpoint() {
     SERVER_ONLY();
-    if (_loading) return; // the world that would be saved is going
+    if (_loading) return; // the world that would be saved is being replaced
     ++_currentDay;
     _saved = false;
     CheckpointBegins().Raise(SaveSlots::Current().selectedSlot);
@@ -137,7 +137,7 @@ static FinanceSaveData Finance() {
     return finance ? finance->GetSaveData() : FinanceSaveData();
 }
 
-// The world is captured at once; the rest is done beside the game.
+// The world is captured at once; the rest happens in the background.
 Routine SaveManager::WriteSnapshot(std::string path, int dayNumber, bool writeMeta) {
     if (!WorldSeed::IsKnown()) LogError("[SaveManager] saving with no world seed");
     *s_dayToWrite = dayNumber;
@@ -151,9 +151,9 @@ Routine SaveManager::WriteSnapshot(std::string path, int dayNumber, bool writeMe
     size_t size = 0;
     Job writing([&, file = SaveFile::Current(), host = SaveFile::LocalHostId()] {
         std::string world = WriteWorld(members);
-        members.clear(); // here, since freeing all of it takes as long as a frame may
+        members.clear(); // here, as freeing it all could take a whole frame
         size = world.size();
-        std::string lastNight = nightBefore + ".tmp"; // until the new one is there
+        std::string lastNight = nightBefore + ".tmp"; // until the new save is written
         std::error_code ignored;
         std::filesystem::remove(lastNight, ignored);
         if (keepsNight) Copy(path, lastNight);
@@ -203,7 +203,7 @@ Routine SaveManager::LoadAsync() {
     std::string lastNight = SaveSlots::WorldPath(slots.selectedSlot);
     _knownWorld = StampOf(lastNight);
     for (const std::string& path : slots.Unreadable()) KeepDamaged(path);
-    if (slots.Readable().empty()) { // the world begins anew, with another first day
+    if (slots.Readable().empty()) { // the world starts from scratch, with a new first day
         std::error_code ignored;
         std::filesystem::remove(SaveSlots::BaselinePath(slots.selectedSlot), ignored);
     }
@@ -218,21 +218,21 @@ Routine SaveManager::LoadAsync() {
         _saved = true;
         LogInfo("[SaveManager] Load complete");
     } else {
-        // The world keeps the state of its scene.
-        if (!file.path.empty()) KeepDamaged(file.path); // a moment ago it could be read
+        // The world keeps its scene's initial state.
+        if (!file.path.empty()) KeepDamaged(file.path); // it could be read a moment ago
         RunRecord::ServerBeginUnreadable(slots.selectedSlot);
-        // All tips would wait for their history, that of the lost file too.
+        // All tips would otherwise wait for their history, even if the file with it is lost.
         co_await SavePart::Of(SaveMember::tips)->Restore(nullptr, {});
     }
     if (file.world && file.path == lastNight) co_return UnsavedDay::ServerCheck();
-    SaveSlots::WriteMeta(slots.selectedSlot, MetaOf(_currentDay, Finance())); // it tells of a lost night
+    SaveSlots::WriteMeta(slots.selectedSlot, MetaOf(_currentDay, Finance())); // it describes the lost night
     Tips::ShowUnremembered(file.world && file.path == SaveSlots::NightBeforePath(slots.selectedSlot)
                                ? "Tip_SaveNightLost"
                                : "Tip_SaveLost");
 }
 
-// The host may be known by another id than in the file: Steam runs today, and did not then, or the other way round.
-// Ids are numbers: a name is a text, even if it reads like one.
+// The host's id can differ from the one in the file, if Steam is running now but wasn't then, or the other way round.
+// Ids are numbers; a name is a text, even if it looks like a number.
 static bool Holds(const Json& value, const std::string& id) {
     auto holds = [&](const Json& each) { return Holds(each, id); };
     if (value.IsList()) return std::ranges::any_of(value.Elements(), holds);
@@ -250,7 +250,7 @@ static Json Renamed(const Json& value, const std::string& former, uint64_t now) 
     return changed;
 }
 
-// With the day, which others ask for early.
+// Reads the day too, which others need early.
 Routine SaveManager::ReadWorld(File* file) {
     if (file->path == SaveSlots::WorldPath(SaveSlots::Current().selectedSlot)) {
         _knownWorld = StampOf(file->path);
@@ -300,7 +300,7 @@ static Routine TryRestore(const SavePart* part, const Json* data, SavePart::Prog
     }
 }
 
-// A part that fails costs only itself, and begins as in a new world.
+// If a part fails, only that part is lost, and starts as in a new world.
 Routine SaveManager::RestoreParts(const File* file, std::span<const SaveMember> order) {
     constexpr float MostOfIt = 0.95f; // the egg takes nearly all of the time
     std::string steps;
@@ -366,7 +366,7 @@ std::string SaveManager::StampOf(const std::string& path) {
     return error ? "" : std::to_string(time);
 }
 
-// Two programs may play one slot: the days of neither are lost.
+// If two programs play the same slot, neither loses its days.
 void SaveManager::KeepForeign(const std::string& path) {
     if (!FileExists(path) || StampOf(path) == _knownWorld) return;
     LogWarning("[SaveManager] kept what another program saved here as {}", KeepAside(path, "other"));

@@ -35,9 +35,9 @@ void SaveManager::StartReload(const char* name, std::string path, bool newCharac
     StartRoutine(Reload(path, newCharacters));
 }
 
-// Nothing is touched before the file has been read.
+// Nothing is changed until the file has been read.
 Routine SaveManager::Reload(std::string path, bool newCharacters) {
-    constexpr float patience = 60; // seconds for the crew's peers
+    constexpr float patience = 60; // seconds that it waits for the crew's peers
     Loading loading(*this, newCharacters ? "baseline" : "checkpoint");
     co_await Until{[&] { return !IsSaving(); }};
     File file{.path = path};
@@ -71,7 +71,7 @@ void SaveManager::ResetCheckpointToBaseline() {
     if (!HasBaseline())
         return LogWarning("[SaveManager] no baseline at {}, can't reset checkpoint", baseline);
     try {
-        // Only a good one may take the place of the last night.
+        // Only a good one can replace the last night.
         SlotSaveMeta meta = MetaOf(WorldFormat::Load(baseline));
 
         KeepForeign(SaveSlots::WorldPath(slot));

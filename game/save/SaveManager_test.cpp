@@ -1,4 +1,4 @@
-// A world that is kept: worked in, saved, continued by another program, and saved again.
+// A world's life: work in it, save it, continue it in another program, and save it again.
 #include "game/save/testing/KeptWorld.h"
 
 #include "engine/data/Files.h"
@@ -71,7 +71,7 @@ void Work(SessionMember& member, uint32_t seed = 5) {
     });
 }
 
-// Some pieces of shell come off, fall, and lie about.
+// Some pieces of shell come off, fall, and stay on the ground.
 void Peel(SessionCrew& crew) {
     auto isFlying = [&] { return crew.Host().Do([] { return GameObject::Find<PeeledChunk>() != nullptr; }); };
     auto& shell = *crew.Host().Do([] { return GameObject::Find<EggShellManager>(); });
@@ -91,8 +91,8 @@ void Peel(SessionCrew& crew) {
     crew.RunUntil([&] { return !isFlying(); }, 40);
 }
 
-// Which items there are, in which state, and who has them. What lies about may have rolled a little, and what was
-// destroyed comes back as a copy.
+// Which items exist, in which state, and who has them. Items on the ground might have rolled a little, and destroyed
+// ones come back as copies.
 std::vector<std::string> ItemsOf(const Json& groundItems) {
     std::vector<std::string> items;
     for (const Json& item : groundItems["items"].Elements()) {
@@ -105,7 +105,7 @@ std::vector<std::string> ItemsOf(const Json& groundItems) {
     return items;
 }
 
-// Where the carts stand, to the decimetre: their springs never rest quite.
+// Where the carts are, to the decimetre, as their springs never quite rest.
 std::string CartsOf(const Json& vehicles) {
     std::string carts;
     for (const Json& cart : vehicles["vehicles"].Elements()) {
@@ -116,7 +116,7 @@ std::string CartsOf(const Json& vehicles) {
     return carts;
 }
 
-// What two saves of one world have in common.
+// Compares what should be the same in two saves of one world.
 void CheckSameWorld(const std::string& first, const std::string& second) {
     Json before = Json::Parse(first), after = Json::Parse(second);
     REQUIRE(before.GetMembers().size() == after.GetMembers().size());
@@ -146,7 +146,7 @@ std::string WorldOf(SessionMember& member) {
 }
 }
 
-TEST_CASE("a world is continued as it was left, and saves the same again") {
+TEST_CASE("a world continues as it was left, and is saved the same way again") {
     KeptFiles files;
     std::string first;
     {
@@ -185,7 +185,7 @@ TEST_CASE("a world is continued as it was left, and saves the same again") {
     CHECK(WorldOf(crew.Host()) == WorldOf(guest));
 }
 
-TEST_CASE("what cannot be written keeps the last good world, and what cannot be read is kept aside") {
+TEST_CASE("a failed save keeps the last good world, and unreadable files are set aside") {
     KeptFiles files;
     SessionCrew crew(1);
     crew.AwaitWorlds();
@@ -199,7 +199,7 @@ TEST_CASE("what cannot be written keeps the last good world, and what cannot be 
         CHECK(ReadWorld(crew.Host()) == good);
         CHECK(crew.Host().Do([] { return SaveSlots::ReadMeta(0)->day; }) == 2);
     };
-    std::filesystem::create_directory(files.folder / "world_slot0.json.tmp"); // in the way of the next one
+    std::filesystem::create_directory(files.folder / "world_slot0.json.tmp"); // blocks the next one
     fails();
     std::filesystem::remove(files.folder / "world_slot0.json.tmp");
     auto size = std::filesystem::file_size(files.folder / "world_slot0.json");
@@ -219,10 +219,10 @@ TEST_CASE("what cannot be written keeps the last good world, and what cannot be 
     next.AwaitWorlds();
     CHECK(next.Host().Logged("world seed read failed for slot 0: the file is damaged"));
     CHECK(std::filesystem::file_size(files.folder / "world_slot0.json.damaged-1") == 100);
-    CHECK(next.Host().Do(&TipsHistory::Ready)); // one of them tells of it
+    CHECK(next.Host().Do(&TipsHistory::Ready)); // one of them reports it
     CHECK(Save(next));
 
-    // What is damaged in one place begins anew there.
+    // Only the damaged part starts from scratch.
     next.Host().Do(
         [] { SaveFile::Current().Write(SaveSlots::WorldPath(0), R"({"dayNumber":1.5,"tips":5})", 0); });
     SessionCrew third(1);
@@ -231,7 +231,7 @@ TEST_CASE("what cannot be written keeps the last good world, and what cannot be 
     CHECK(std::filesystem::exists(files.folder / "world_slot0.json.damaged-2"));
     CHECK(third.Host().Do(&TipsHistory::Ready));
 
-    // Two programs play the same slot: the later save costs the other's days nothing.
+    // Two programs are playing the same slot. The later save doesn't cost the other its days.
     CHECK(Save(third));
     CHECK(!std::filesystem::exists(files.folder / "world_slot0.json.other-1"));
     Bytes days = ReadFile(files.folder / "world_slot0.json");
@@ -241,13 +241,13 @@ TEST_CASE("what cannot be written keeps the last good world, and what cannot be 
     CHECK(!std::filesystem::exists(files.folder / "world_slot0.json.other-2"));
 }
 
-TEST_CASE("an evening that an older state calls off leaves nobody asleep") {
+TEST_CASE("loading an older state in the evening leaves nobody asleep") {
     KeptFiles files;
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &sleeper = crew[1];
     crew.AwaitWorlds();
     REQUIRE(Save(crew));
-    for (bool allSleep : {false, true}) { // then there are results to read
+    for (bool allSleep : {false, true}) { // if so, there are results to read
         host.BeginShift();
         crew.Run(1);
         host.Do([] { BreakManager::Instance()->ServerForceSleep(60, false); });
@@ -269,7 +269,7 @@ TEST_CASE("an evening that an older state calls off leaves nobody asleep") {
     }
 }
 
-TEST_CASE("the running world goes back to its last night, or to its first day, with the crew in it") {
+TEST_CASE("the running world returns to its last night, or to its first day, with the crew in it") {
     KeptFiles files;
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
@@ -332,8 +332,8 @@ TEST_CASE("the running world goes back to its last night, or to its first day, w
 
     PlaytestReport::Report report = host.Do([] { return *PlaytestReport::Snapshot(); });
     CHECK(report.rollbacks == 1);
-    CHECK(report.resets >= 1); // twice, when the second call came after the first load
-    CHECK(report.saveHoursEnd * 60 == doctest::Approx(report.minutes).epsilon(0.5)); // time played stays so
+    CHECK(report.resets >= 1); // twice if the second call came after the first load
+    CHECK(report.saveHoursEnd * 60 == doctest::Approx(report.minutes).epsilon(0.5)); // played time is kept
 }
 
 static PlayingMember& JoinAsAda(PlayerCrew& crew) {
@@ -345,7 +345,7 @@ static PlayingMember& JoinAsAda(PlayerCrew& crew) {
     return ada;
 }
 
-TEST_CASE("who misses an evening has pockets, hands and hat as before, but for what others took") {
+TEST_CASE("players who miss an evening keep their pockets, hands and hat, except for what others took") {
     KeptFiles files;
     auto pockets = [](PlayingMember& host, int index) -> NetworkItemSync& {
         return *host.Body(index)->gameObject.Get<NetworkItemSync>();
@@ -392,11 +392,11 @@ TEST_CASE("who misses an evening has pockets, hands and hat as before, but for w
         CHECK(host.Body(1)->gameObject.Get<PlayerHatWearer>()->WornHat());
         PlayerItemHolder* own = host.Body()->GetItemHolder();
         CHECK(own->SlotItem(0) == FindItem("kit-pickaxe-2"));
-        CHECK(!own->CurrentItem()); // the hands were empty, beside it
+        CHECK(!own->CurrentItem()); // it was next to the player's empty hands
     });
 }
 
-TEST_CASE("who left before the night finds the way to his tools on another evening") {
+TEST_CASE("players who left before the night find the way to their tools on another evening") {
     KeptFiles files;
     {
         PlayerCrew crew(1);

@@ -13,7 +13,7 @@ DESCRIBE_ENUM(SaveMember, format, dayNumber, worldSeed, hasWorldSeed, runId, tim
 namespace {
 using enum SaveMember;
 
-// Together, the lists hold each member once. So a new one can't be forgotten where worlds are saved, loaded or
+// Together, the lists contain each member once, so a new one can't be forgotten when worlds are saved, loaded or
 // reloaded.
 constexpr bool HoldEachOnce(std::initializer_list<std::span<const SaveMember>> lists) {
     int times[size_t(Count)] = {};
@@ -63,9 +63,9 @@ constexpr SaveMember Saved[] = {format,
 constexpr SaveMember NotInFile[] = {startOfDay};
 static_assert(HoldEachOnce({Saved, NotInFile}));
 
-constexpr SaveMember ReadBefore[] = {format, worldSeed, hasWorldSeed}; // before the world is made
+constexpr SaveMember ReadBefore[] = {format, worldSeed, hasWorldSeed}; // before the world is created
 
-// A garage that a work order opened asks for that order, so terminals come after the daily tasks.
+// A garage opened by a work order asks for that order, so terminals come after the daily tasks.
 constexpr SaveMember Loaded[] = {runId,
                                  dayNumber,
                                  playtest,
@@ -112,7 +112,7 @@ constexpr SaveMember ReloadedRest[] = {
     burstPipes, boardedDoors,      keypads,           tunnels,     coats,     dailyTasks,
     agitation,  puzzleHistory,     eventHistory,      paHistory,   bedRecord, tips};
 constexpr SaveMember ReloadedDay[] = {garageTerminals, startOfDay};
-constexpr SaveMember NotReloaded[] = {runId, dayNumber}; // the run goes on, and the day comes with the file
+constexpr SaveMember NotReloaded[] = {runId, dayNumber}; // the run continues; ReadWorld sets the day
 static_assert(HoldEachOnce({ReloadedWorld, ReloadedRest, ReloadedDay, ReadBefore, NotReloaded}));
 }
 

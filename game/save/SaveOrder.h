@@ -1,11 +1,11 @@
-// What a saved world consists of, and the orders that matter. A subsystem enters its part with a SavePart.
+// What a saved world consists of, and in which order it is handled. A subsystem registers its part with a SavePart.
 #pragma once
 
 #include "engine/data/Type.h"
 
 #include <span>
 
-// As they stand in the file, under these names.
+// In the order of the file, with these names.
 enum class SaveMember : uint8_t {
     format,
     dayNumber,
@@ -45,7 +45,7 @@ enum class SaveMember : uint8_t {
     tunnels,
     tips,
     hotbarSlots,
-    // Not in the file: what loading does between its members.
+    // Not in the file: steps of loading that happen between the members.
     startOfDay,
     Count
 };
@@ -55,8 +55,8 @@ namespace SaveOrder {
 std::span<const SaveMember> Capture();
 std::span<const SaveMember> Load(); // when a saved world is continued
 
-// When one takes the place of the running world: first what the crew's peers are then sent anew, and last, once
-// they have it, what begins the day.
+// When a save replaces the running world: first what is then sent to the crew's peers again, and last, once they have
+// received it, what begins the day.
 std::span<const SaveMember> ReloadWorld();
 std::span<const SaveMember> ReloadRest();
 std::span<const SaveMember> ReloadDay();

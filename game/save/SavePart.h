@@ -1,11 +1,11 @@
-// One part of a saved world, entered by its owner; SaveOrder.h lists all and tells when each has its turn.
+// One part of a saved world, registered by its owner. SaveOrder.h lists all parts and says when each has its turn.
 //
-//     static std::optional<CoatSaveData> Capture();       // on the server; none: the member is left out
-//     static void Restore(const CoatSaveData* data);      // none: as in a new world
+//     static std::optional<CoatSaveData> Capture(); // on the server; empty: the member is left out
+//     static void Restore(const CoatSaveData* data); // null: as in a new world
 //     static SavePart s_coats(SaveMember::coats, &Capture, &Restore);
 //
-// A large part must not hold up the game: its Capture gives a Later, whose work runs on another thread and must not
-// touch the world. Its Restore may be a routine that takes several frames and tells its progress from 0 to 1.
+// A large part must not hold up the game: its Capture returns a Later, whose work runs on another thread and must not
+// touch the world. Its Restore can be a routine that takes several frames and reports its progress from 0 to 1.
 #pragma once
 
 #include "engine/objects/Routine.h"
@@ -42,9 +42,9 @@ public:
               },
               &Read<Record>) {}
 
-    // What a manager gives by GetSaveData and takes by LoadSaveData:
+    // For managers with GetSaveData and LoadSaveData:
     //     static SavePart s_save(SaveMember::coats, &CoatWardrobeManager::Instance);
-    // Without the member it gets what new worlds begin with.
+    // Without the member, LoadSaveData gets what new worlds begin with.
     template <class Manager, class Record = decltype(std::declval<Manager>().GetSaveData())>
     SavePart(SaveMember member, Manager* (*instance)(), Record atFirst = {})
         : SavePart(
@@ -59,7 +59,7 @@ public:
               },
               &Read<Record>) {}
 
-    // Something that loading does between the members.
+    // A step of loading that happens between the members.
     SavePart(SaveMember step, void (*restore)())
         : SavePart(
               step, nullptr,
@@ -69,13 +69,13 @@ public:
               },
               nullptr) {}
 
-    static const SavePart* Of(SaveMember member); // none while nobody has entered it
+    static const SavePart* Of(SaveMember member); // null if nobody has registered it
 
-    // The member's JSON, to be called on any thread; none when it has nothing to save.
+    // Returns the member's JSON, and can be called on any thread. Empty if there is nothing to save.
     using WriteText = std::function<std::string()>;
     WriteText Capture() const { return _capture ? _capture() : nullptr; }
     Routine Restore(const Json* member, Progress progress) const; // throws JsonError
-    void ReadStrictly(const Json& member) const; // as loading would, but unknown names are errors
+    void ReadStrictly(const Json& member) const; // like loading, but unknown names are errors
 
 private:
     using CaptureFunction = std::function<WriteText()>;

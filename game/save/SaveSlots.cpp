@@ -18,9 +18,9 @@ DESCRIBE_RECORD(SlotSaveMeta, day, balanceCents, saveVersion)
 namespace {
 PeerLocal<SaveSlots> s_slots;
 
-constexpr const char* LockEnding = ".lock"; // of the file that its player's program holds
+constexpr const char* LockEnding = ".lock"; // the program that is playing the slot holds this file
 
-// What a world's file says of its seed.
+// What a world's file says about its seed.
 struct SeedHeader {
     int worldSeed = 0;
     bool hasWorldSeed = false;
@@ -41,7 +41,7 @@ void TryDelete(const std::string& path) {
     }
 }
 
-// All states from which the slot's world may go on, the newest first.
+// Every state that the slot's world can continue from, the newest first.
 std::array<std::string, 3> StatesOf(int slot) {
     return {SaveSlots::WorldPath(slot), SaveSlots::NightBeforePath(slot), SaveSlots::BaselinePath(slot)};
 }
@@ -54,7 +54,7 @@ bool IsFromNewerGame(int slot) {
             return false;
         } catch (const WorldFormat::FromNewerGame&) {
             return true;
-        } catch (const std::exception&) { // damaged: the next one counts
+        } catch (const std::exception&) { // damaged, so try the next one
         }
     }
     return false;
@@ -95,11 +95,11 @@ std::optional<SlotSaveMeta> SaveSlots::ReadMeta(int slot) {
         LogError("[SaveSlots] Failed to read meta for slot {}: {}", slot, error.what());
     }
     if (IsCompatible(meta) || !FileExists(WorldPath(slot))) return meta;
-    try { // it is damaged, and the world may be sound
+    try { // it is damaged, but the world may be sound
         meta = SaveManager::MetaOf(WorldFormat::Load(WorldPath(slot)));
         WriteMeta(slot, *meta);
     } catch (const std::exception& error) {
-        LogError("[SaveSlots] Failed to make meta for slot {} anew: {}", slot, error.what());
+        LogError("[SaveSlots] Failed to rebuild meta for slot {}: {}", slot, error.what());
     }
     return meta;
 }
@@ -134,12 +134,12 @@ std::string SaveSlots::Choose(int slot) {
 
 bool SaveSlots::PrepareSlot(int slot) {
     if (SlotExists(slot)) return false;
-    if (KeepsFiles()) DeleteWorld(slot); // what an earlier one left
+    if (KeepsFiles()) DeleteWorld(slot); // left by an earlier world
     return true;
 }
 
 bool SaveSlots::DeleteSlot(int slot) {
-    Leave(); // a session that could not begin may have left it chosen
+    Leave(); // a session that failed to start might have left it chosen
     if (FileLock(PathOf(slot, LockEnding)).IsTaken()) return false;
     DeleteWorld(slot);
     std::string copies = fs::path(WorldPath(slot)).stem();
@@ -167,5 +167,5 @@ void SaveSlots::ResolveWorldSeed(int slot, bool newGame) {
         }
     }
     if (_unreadable.empty()) LogError("[SaveSlots] slot {} has no world", slot);
-    WorldSeed::Set(WorldSeed::Roll(), false); // it begins anew
+    WorldSeed::Set(WorldSeed::Roll(), false); // the world starts from scratch
 }

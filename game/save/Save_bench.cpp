@@ -21,8 +21,8 @@ void WorkForWeeks(SessionCrew& crew) {
     auto operations = [&] {
         return host.Do([] { return GameObject::Find<EggShellManager>()->OperationCount(); });
     };
-    // Strikes split large pieces, loosen small ones, and these are peeled. A pickaxe loosens pieces ten times as
-    // large, and would have peeled the whole egg before.
+    // Hits split large pieces and loosen small ones, which are then peeled. A pickaxe loosens pieces ten times as
+    // large, so the whole egg would be peeled too early.
     constexpr float LooseArea = 0.1f;
     while (operations() < 5000) {
         host.Do([&] {
@@ -58,7 +58,7 @@ void WorkForWeeks(SessionCrew& crew) {
     crew.Run(2);
 }
 
-// Seconds until its host can play.
+// Seconds until the host can play.
 double Begin() {
     return Measure([] {
         SessionCrew crew(1);
@@ -71,14 +71,14 @@ void SaveAndLoad(benchmark::State& state, bool load) {
     double held = 0, loading = 0;
     for (auto _ : state) {
         if (load) {
-            Begin(); // the first one also reads the game's files
+            Begin(); // the first one reads the game's files too
             loading = -Begin();
         }
         {
             SessionCrew crew(1);
             crew.AwaitWorlds();
             WorkForWeeks(crew);
-            // On a virtual clock a frame would wait for the workers, which no picture of the game does.
+            // On a virtual clock, a frame would wait for the workers, which doesn't happen in the real game.
             auto frameAfterPause = [&] {
                 std::this_thread::sleep_for(std::chrono::seconds(2));
                 return 1000 * Measure([&] { crew.Frame(); });

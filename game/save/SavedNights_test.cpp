@@ -1,4 +1,4 @@
-// What becomes of a world when some of its files, or a part of one, can't be read.
+// What happens to a world if some of its files, or a part of one, can't be read.
 #include "game/save/testing/KeptWorld.h"
 
 #include "engine/data/Files.h"
@@ -32,7 +32,7 @@ size_t FilesNamed(const KeptFiles& files, const std::string& part) {
 TEST_CASE("one damaged byte costs one night") {
     KeptFiles files;
     int seed = 0;
-    auto beginShift = [](PlayerCrew& crew) { // that of the first day is kept
+    auto beginShift = [](PlayerCrew& crew) { // the first day's shift is saved too
         crew.AwaitWorlds();
         CHECK(!crew.Host().Do([] { return SaveManager::Instance()->HasBaseline(); }));
         crew.Host().BeginShift();
@@ -49,7 +49,7 @@ TEST_CASE("one damaged byte costs one night") {
     struct Case {
         const char *damaged, *tip;
         int day;
-        size_t copies; // with those of the cases before
+        size_t copies; // including those from earlier cases
     };
     for (const Case& c : {Case{"world_slot0.json", "Tip_SaveNightLost", 2, 1},
                           {"world_slot0_before.json", "Tip_SaveLost", 0, 3},
@@ -70,7 +70,7 @@ TEST_CASE("one damaged byte costs one night") {
         CHECK(IsToldSoon(crew, c.tip));
     }
 
-    // The next nights are kept as ever; what was damaged never takes the place of a good one.
+    // The following nights are saved as usual, and damaged files never replace good ones.
     PlayerCrew crew(1);
     beginShift(crew);
     REQUIRE(Save(crew));
@@ -79,7 +79,7 @@ TEST_CASE("one damaged byte costs one night") {
     REQUIRE(Save(crew));
     CHECK(ReadFile(files.folder / "world_slot0_before.json") == first);
 
-    // Back on its first day, the slot is still this program's own.
+    // After returning to its first day, the slot still belongs to this program.
     crew.Host().Do([] { SaveManager::Instance()->ResetCheckpointToBaseline(); });
     CHECK(!FileExists(files.folder / "world_slot0_before.json"));
     REQUIRE(Save(crew));
@@ -89,7 +89,7 @@ TEST_CASE("one damaged byte costs one night") {
     CHECK(FilesNamed(files, "world_slot0") == 0);
 }
 
-TEST_CASE("after a power cut all learn why it is the same day again") {
+TEST_CASE("after a power cut everyone is told why the same day begins again") {
     KeptFiles files;
     TemporaryFolder cut{"power-cut"};
     {
@@ -98,7 +98,7 @@ TEST_CASE("after a power cut all learn why it is the same day again") {
         REQUIRE(Save(crew));
         crew.Host().BeginShift();
         using enum std::filesystem::copy_options;
-        std::error_code isWriting; // a file that is being replaced is gone for a moment
+        std::error_code isWriting; // a file that is being replaced is missing for a moment
         for (int tries = 0; tries == 0 || (isWriting && tries < 100); ++tries)
             std::filesystem::copy(files.folder.path, cut.path, recursive | overwrite_existing, isWriting);
         REQUIRE_FALSE(isWriting);
@@ -115,7 +115,7 @@ TEST_CASE("after a power cut all learn why it is the same day again") {
     CHECK(IsToldSoon(crew, "Tip_DayLost", 1));
 }
 
-TEST_CASE("a world whose dug flesh or tunnels don't fit is kept aside, and the host told") {
+TEST_CASE("a world whose dug flesh or tunnels don't fit is set aside, and the host is told") {
     KeptFiles files;
     std::string good;
     {
@@ -152,13 +152,13 @@ TEST_CASE("a world whose dug flesh or tunnels don't fit is kept aside, and the h
     }
 }
 
-TEST_CASE("no new world takes the place of one that can't be looked at, or that another program plays") {
+TEST_CASE("a new world never replaces one that can't be checked, or that another program is playing") {
     KeptFiles files;
     Peer peer{{.dataFolder = files.folder.path}};
     Peer::Scope scope(peer);
     SaveSlots& slots = SaveSlots::Current();
     WriteFile(SaveSlots::BaselinePath(0), {});
-    std::filesystem::create_symlink(SaveSlots::WorldPath(0), SaveSlots::WorldPath(0)); // a way without end
+    std::filesystem::create_symlink(SaveSlots::WorldPath(0), SaveSlots::WorldPath(0)); // a link to itself
     CHECK(slots.Choose(0) == "Error_SavesUnreadable");
     CHECK(!slots.PrepareSlot(0));
     CHECK(FileExists(SaveSlots::BaselinePath(0)));
@@ -179,7 +179,7 @@ TEST_CASE("no new world takes the place of one that can't be looked at, or that 
     CHECK(other.DeleteSlot(0)); // its own
 }
 
-TEST_CASE("a host keeps what he has, whether Steam runs or not") {
+TEST_CASE("hosts keep what they have, whether or not Steam is running") {
     KeptFiles files;
     constexpr int Money = 12345;
     const std::string OtherId = "9223372036854775809";
@@ -190,12 +190,12 @@ TEST_CASE("a host keeps what he has, whether Steam runs or not") {
         crew.Host().Do([&] {
             id = std::to_string(LocalPlayerIdentity::GetId());
             FinanceManager::Credit(LocalPlayerIdentity::GetId(), Money, "", "Reason_Deposit_Payout");
-            FinanceManager::GetOrCreateAccount(7, OtherId); // a guest, who calls himself that
+            FinanceManager::GetOrCreateAccount(7, OtherId); // a guest with that name
         });
         CHECK(Save(crew));
     }
     Preferences preferences(files.folder / "preferences.json");
-    preferences.Set("SteamPlayerId", id); // as if it had run then
+    preferences.Set("SteamPlayerId", id); // as if Steam had been running then
     preferences.Set("LocalPlayerId", OtherId);
     preferences.Flush();
 

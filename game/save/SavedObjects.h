@@ -1,4 +1,4 @@
-// The session's objects of a kind, for those who save them all at once.
+// All objects of a kind in the session, for code that saves them together.
 #pragma once
 
 #include "engine/base/Log.h"
@@ -15,7 +15,7 @@ std::vector<T*> SavedObjects() {
     return found;
 }
 
-// Hands the object of that id its record.
+// Passes the object with this id its record.
 template <class Device, class Record>
 void Hand(const Record& record, const std::string& id, const std::string& (Device::*idOf)() const) {
     for (Device* device : GameObject::FindAll<Device>())

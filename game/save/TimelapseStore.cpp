@@ -21,7 +21,7 @@ std::optional<Number> Parse(std::string_view digits, int base) {
     return number;
 }
 
-// "d012" with the letter d gives 12.
+// For example, "d012" with the letter d returns 12.
 std::optional<int> ParseAfter(char letter, std::string_view piece) {
     if (!piece.starts_with(letter)) return {};
     return Parse<int>(piece.substr(1), 10);

@@ -1,7 +1,7 @@
-// Pictures of the egg as JPEG files in a folder, one each, known by their names. On the host each slot has such a
-// folder, on a client each host's world.
+// Pictures of the egg as JPEG files in a folder, identified by their names. The host has such a folder for each slot,
+// a client for each host's world.
 //
-// Nothing here throws: what goes wrong is logged, and gives nothing.
+// Nothing here throws: errors are logged, and the result is empty.
 #pragma once
 
 #include "engine/data/Bytes.h"
@@ -11,7 +11,7 @@
 #include <string>
 #include <vector>
 
-// Which picture it is. The last number tells those of one hour apart, and those of an hour that is played again.
+// Identifies a picture. The uid distinguishes pictures of the same hour, even if that hour is played again.
 struct FrameKey {
     int day = 0, hour = 0; // days are counted from 0
     uint32_t uid = 0;
@@ -27,10 +27,10 @@ std::optional<FrameKey> TryParse(std::string_view fileName);
 std::string PathOf(const std::string& folder, FrameKey key);
 uint32_t NewUid(); // never 0
 
-bool Write(const std::string& folder, FrameKey key, std::span<const uint8_t> jpg); // makes the folder too
+bool Write(const std::string& folder, FrameKey key, std::span<const uint8_t> jpg); // creates the folder too
 std::optional<Bytes> Read(const std::string& folder, FrameKey key);
-std::vector<FrameKey> List(const std::string& folder); // in their order
+std::vector<FrameKey> List(const std::string& folder); // in order
 void Delete(const std::string& folder, FrameKey key);
-void DeleteFromDay(const std::string& folder, int day); // that one and all later ones
+void DeleteFromDay(const std::string& folder, int day); // that day and all later ones
 
 }

@@ -8,7 +8,7 @@
 
 namespace WorldFormat {
 
-// The first leads from format 1 to 2, each other one further, like this:
+// The first step leads from format 1 to 2, the next to 3, and so on. They look like this:
 //     [](Json& world) { Rename(world, "finance.accounts", "purses"); },
 static const std::vector<void (*)(Json& world)> s_steps{};
 
@@ -16,8 +16,8 @@ int Current() { return 1 + int(s_steps.size()); }
 
 Json Parse(std::string_view text) {
     Json world = Json::Parse(text, "world");
-    if (!world.IsObject()) world.Fail("this is no world");
-    const Json* named = world.Find("format"); // the first worlds don't say it
+    if (!world.IsObject()) world.Fail("this isn't a world");
+    const Json* named = world.Find("format"); // missing in the first worlds
     int64_t format = named ? named->AsInteger() : 1;
     if (format > Current())
         throw FromNewerGame(fmt::format(

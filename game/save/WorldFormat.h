@@ -1,6 +1,6 @@
-// Saved worlds outlive the game that wrote them. Each says its format; an older one is brought up to date as it is read,
-// by the steps in WorldFormat.cpp. Who renames a saved field, or gives its values another meaning, adds one there. A new
-// field needs none: its default serves older worlds.
+// Saved worlds outlive the version of the game that wrote them. Each contains its format; older ones are updated as
+// they are read, by the steps in WorldFormat.cpp. If you rename a saved field or change the meaning of its values,
+// add a step there. New fields don't need one: older worlds get their default.
 #pragma once
 
 #include "engine/data/Json.h"
@@ -15,11 +15,11 @@ struct FromNewerGame : JsonError {
     using JsonError::JsonError;
 };
 
-// A world as today's game would have written it. Throws JsonError for what is none.
+// A world as today's game would have written it. Throws JsonError if it isn't a world.
 Json Parse(std::string_view text);
 Json Load(const std::string& path); // a sealed file; throws FileError too
 
-// For steps. The path leads through members and all elements of lists: "finance.accounts.balance".
+// For steps. The path goes through members and all elements of lists: "finance.accounts.balance".
 void Rename(Json& world, std::string_view path, std::string_view newName);
 void Remove(Json& world, std::string_view path);
 void Change(Json& world, std::string_view path, const std::function<Json(const Json&)>& change);

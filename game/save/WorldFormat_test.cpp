@@ -8,7 +8,7 @@
 #include <doctest/doctest.h>
 
 namespace {
-// Worlds that players may still have: a crew of two saved one in each format.
+// Worlds that players might still have: a crew of two saved one in each format.
 std::string PathOf(int format) { return fmt::format("game/save/testing/WorldOfFormat{}.json", format); }
 
 const std::string Advice = R"(
@@ -16,8 +16,8 @@ const std::string Advice = R"(
 Players' worlds have this name, and today's game would lose what stands there. Add a step to the end of s_steps in
 game/save/WorldFormat.cpp, which brings their worlds up to date as they are read:
 
-    [](Json& world) { Rename(world, "finance.accounts", "purses"); },  // if it is called otherwise now
-    [](Json& world) { Remove(world, "finance.accounts"); },            // if nobody needs it any longer
+    [](Json& world) { Rename(world, "finance.accounts", "purses"); },  // if it has a different name now
+    [](Json& world) { Remove(world, "finance.accounts"); },            // if it is no longer needed
 
 Then run this test again.)";
 
@@ -34,8 +34,8 @@ void ReadStrictly(const Json& world) {
     }
 }
 
-// The first thing that isn't as it was, such as "accounts.0.balance.123456 became 2000"; empty if there is none. What is
-// new doesn't matter, and what stands or lies about may have moved a little.
+// The first thing that has changed, such as "accounts.0.balance.123456 became 2000"; empty if there is none. New
+// things don't matter, and objects might have moved a little.
 std::string LossIn(const Json& now, const Json& before) {
     auto below = [](const std::string& name, const Json& now, const Json& before) {
         std::string loss = LossIn(now, before);
@@ -55,7 +55,7 @@ std::string LossIn(const Json& now, const Json& before) {
     return loss;
 }
 
-// With a line for each part, so that one sees what differs between two.
+// With one line for each part, so that differences are easy to see.
 std::string InLines(const Json& world) {
     std::string text;
     for (const auto& [name, value] : world.GetMembers())
@@ -70,8 +70,8 @@ void WriteWorld(const std::string& path, const std::string& json) {
 }
 }
 
-TEST_CASE("worlds of all formats go on in today's game, and their crew misses nothing") {
-    std::string today; // the world of the format before, as it is saved now
+TEST_CASE("worlds of all formats continue in today's game, and their crews lose nothing") {
+    std::string today; // the previous format's world, as it is saved now
     for (int format = 1; format <= WorldFormat::Current(); ++format) {
         CAPTURE(format);
         if (!FileExists(PathOf(format))) {
@@ -110,7 +110,7 @@ TEST_CASE("steps rename, remove and change what they find, in all elements of li
     CHECK(world.Dump() == R"({"dayNumber":3,"finance":{"purses":[{"balance":10},{"balance":14}]}})");
 }
 
-TEST_CASE("a newer game's world is neither loaded nor written over") {
+TEST_CASE("a newer game's world is neither loaded nor overwritten") {
     KeptFiles files;
     Peer peer{{.dataFolder = files.folder.path}};
     Peer::Scope scope(peer);
@@ -120,13 +120,13 @@ TEST_CASE("a newer game's world is neither loaded nor written over") {
     CHECK(slots.Choose(0) == "Error_WorldNewer");
 
     WriteWorld(SaveSlots::NightBeforePath(0), newer);
-    WriteFile(SaveSlots::WorldPath(0), {}); // damaged: the night before would be next
+    WriteFile(SaveSlots::WorldPath(0), {}); // damaged, so the night before would be next
     CHECK(slots.Choose(0) == "Error_WorldNewer");
-    WriteWorld(SaveSlots::WorldPath(0), "{}"); // from before worlds said their format
+    WriteWorld(SaveSlots::WorldPath(0), "{}"); // from before worlds contained their format
     CHECK(slots.Choose(0) == "");
 }
 
-TEST_CASE("what menus know of a world is made anew from it when it is damaged") {
+TEST_CASE("if what menus know about a world is damaged, it is rebuilt from the world") {
     KeptFiles files;
     Peer peer{{.dataFolder = files.folder.path}};
     Peer::Scope scope(peer);

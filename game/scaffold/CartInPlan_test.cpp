@@ -1,4 +1,4 @@
-// A piece that is bolted together where a cart has stopped meanwhile.
+// A piece that is bolted together after a cart has stopped inside it.
 #include "engine/objects/GameObject.h"
 #include "game/facility/testing/Doors.h"
 #include "game/fleet/carts/GolfCart.h"
@@ -10,7 +10,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("a pole that is finished round a cart doesn't hold it") {
+TEST_CASE("a pole that is finished around a cart doesn't trap it") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &driver = crew[1];
     host.Do(&TakeDoorsOut);

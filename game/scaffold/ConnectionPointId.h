@@ -1,4 +1,4 @@
-// A point where pieces of a scaffold may meet: there is one every 1.5 m along each axis.
+// A point where pieces of scaffolding can meet: there is one every 1.5 m along each axis.
 #pragma once
 
 #include "engine/math/Vector.h"
@@ -11,7 +11,7 @@ struct ConnectionPointId {
     int32_t columnX = 0, heightIndex = 0, columnZ = 0;
 
     constexpr bool operator==(const ConnectionPointId&) const = default;
-    constexpr Vector3 WorldPosition() const { // seen from the grid's origin
+    constexpr Vector3 WorldPosition() const { // relative to the grid's origin
         return Vector3{float(columnX), float(heightIndex), float(columnZ)} * Step;
     }
     std::string ToString() const {

@@ -1,4 +1,4 @@
-// A place on a piece where it meets others: a point of its frame, or a bolt.
+// A place on a piece where others meet it: a point of its frame, or a bolt.
 #pragma once
 
 #include "engine/math/Vector.h"
@@ -10,11 +10,11 @@ enum class ConnectionSlotType { Bolted, Structural };
 
 struct ConnectionSlotDef {
     ConnectionSlotType slotType = ConnectionSlotType::Bolted;
-    Vector3 localOffset; // from the piece's anchor, a multiple of 1.5 m along each axis
-    // Of the frame's points
+    Vector3 localOffset; // from the piece's anchor, in multiples of 1.5 m along each axis
+    // For points of the frame
     Vector3 connectionAxis, connectionAxis2;
     int connectionTag = -1;
-    // Of bolts
+    // For bolts
     std::vector<int> acceptTags;
 
     bool AcceptsTag(int tag) const {

@@ -1,4 +1,4 @@
-// Pictures of one mesh that only the local player sees: as many as are needed, made once and used again.
+// Copies of one mesh that only the local player sees. They are created as needed, and reused.
 #pragma once
 
 #include "engine/objects/References.h"
@@ -11,7 +11,7 @@ class Mesh;
 
 class MarkerPool {
 public:
-    // The first so many are shown, all others hidden.
+    // Shows the first `count` copies and hides the others.
     void Show(size_t count, const char* name, Transform& parent, const std::shared_ptr<Mesh>& mesh);
     MeshRenderer& operator[](size_t index) { return *_markers[index]; }
     size_t Count() const { return _count; }

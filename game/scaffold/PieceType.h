@@ -1,4 +1,4 @@
-// The kinds of pieces that scaffolds are built from. Saves and peers know them by number.
+// The kinds of pieces that scaffolds are built from. Saves and peers identify them by number.
 #pragma once
 
 #include "engine/data/Type.h"

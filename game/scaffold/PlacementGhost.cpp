@@ -25,7 +25,7 @@ PlacementGhost& PlacementGhost::Create(Materials materials) {
     return ghost;
 }
 
-// Pictures for others don't show it.
+// Pictures for other eyes don't show it.
 void PlacementGhost::OnEnable() {
     TimelapseRender::Begun().Add(this, [this](Camera&) {
         _renderer->forcedOff = true;
@@ -41,8 +41,8 @@ void PlacementGhost::OnDisable() {
     TimelapseRender::Ended().Remove(this);
 }
 
-// What the player looks at. What is built close to the line of sight counts before what lies behind it, and
-// without either, near misses do. Whoever holds a pole and looks at the floor means the floor.
+// What the player is looking at. Scaffolding close to the line of sight has priority over what is behind it; if
+// neither is hit, near misses count. With a pole in hand, looking at the floor means the floor.
 static bool FindAimPoint(const PlacementGhost::Aim& aim, PieceType type, RaycastHit& hit) {
     constexpr float nearMiss = 0.35f, wideMiss = 0.7f; // metres
     constexpr auto solid = Physics::Triggers::Ignore;
@@ -93,7 +93,7 @@ void PlacementGhost::UpdatePreview(Aim aim, PieceType type, const ScaffoldGrid& 
     }
 
     ScaffoldPieceData piece{.type = type, .gridCell = _result.cell, .rotation = _result.rotation};
-    // Over a piece that is already there it would only flicker, and nothing is amiss.
+    // Over an identical existing piece it would only flicker, and there is no problem to report.
     if (!_result.valid && PlacementValidator::HasOverlappingPiece(grid, piece)) {
         _result.issue = PlacementIssue::None;
         return Hide();
@@ -105,11 +105,11 @@ void PlacementGhost::UpdatePreview(Aim aim, PieceType type, const ScaffoldGrid& 
     Show(grid, piece);
 }
 
-// Else whoever clicks twice builds again where nobody looks: a storey higher, say.
+// Otherwise players who click twice would place another piece where they aren't looking, such as a storey higher.
 bool PlacementGhost::IsNearSight(const Aim& aim, const ScaffoldGrid& grid,
                                  const ScaffoldPieceData& piece) const {
     constexpr float near = 1.3f, step = 0.25f; // metres
-    constexpr float wide = 0.5f;               // for each metre ahead: what is farther aside is out of view
+    constexpr float wide = 0.5f;               // for each metre ahead; anything farther aside is out of view
     if (!_renderer->mesh) return true;
     const Bounds& box = _renderer->mesh->GetBounds();
     Vector3 anchor = grid.AnchorOf(piece);
@@ -121,9 +121,9 @@ bool PlacementGhost::IsNearSight(const Aim& aim, const ScaffoldGrid& grid,
     return false;
 }
 
-// Where a beam is missing there is nothing to look at but the place itself. So all that fits along the line of
-// sight is compared, and the piece closest to that line is meant: rather one that is held at all its corners than one
-// that hangs over.
+// Where a beam is missing, there is nothing to look at but the place itself. So everything that fits along the line
+// of sight is compared, and the piece closest to that line wins, preferring pieces held at all corners to those that
+// stick out.
 void PlacementGhost::SearchInTheAir(SmartPlacer::Search& search, const Aim& aim, float distance) {
     constexpr float step = 1, closeToSight = 0.8f, stays = 0.3f, forEachBolt = 0.4f; // metres
     const int needed = search.grid.GetDefinition(search.type)->minBoltsToPlace;
@@ -176,7 +176,7 @@ PlacementIssue PlacementGhost::PlaceableCheck(const ScaffoldGrid& grid, const Sc
         return Physics::CheckBox(anchor + rotation * box.center, box.halfExtents, rotation * box.rotation,
                                  overlapLayers);
     });
-    // The foot of a pole may stand in a low step, but then no hammer gets at its bolt.
+    // The foot of a pole could be inside a low step, but then its bolt would be out of the hammer's reach.
     isBlocked |= piece.IsGrounded() && PlacementValidator::IsPole(piece.type) &&
                  std::ranges::any_of(_boltPoses, [&](const BoltPose& bolt) {
                      return Physics::CheckSphere(anchor + rotation * bolt.position, 0.03f, overlapLayers);

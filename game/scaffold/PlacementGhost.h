@@ -1,5 +1,5 @@
-// Shows the player who holds the toolbox where the next piece would go: the piece itself, green where it may
-// stand, and its bolts, bright where they would hold on to something. Only this peer sees it.
+// Shows players holding the toolbox where the next piece would go: the piece itself, green where it can be placed,
+// and its bolts, bright where they would be attached to something. Only this peer sees it.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -18,7 +18,7 @@ public:
     };
     static PlacementGhost& Create(Materials materials);
 
-    // What the player aims at, and the layers that it may be; then what must not be in the piece's way.
+    // The player's aim and the layers it can hit, followed by what mustn't be in the piece's way.
     struct Aim {
         Vector3 origin, direction;
         float range;
@@ -26,7 +26,7 @@ public:
     };
     void UpdatePreview(Aim aim, PieceType type, const ScaffoldGrid& grid);
 
-    // What it found.
+    // The search's result.
     bool IsValid() const { return _isShown && _result.valid; }
     Vector3Int TargetCell() const { return _result.cell; }
     uint8_t TargetRotation() const { return _result.rotation; }
@@ -48,7 +48,7 @@ private:
     void UpdateBoltMarkers(const ScaffoldGrid& grid, const ScaffoldPieceData& piece);
     void Hide();
 
-    struct OverlapBox { // under the piece
+    struct OverlapBox { // for the area under the piece
         Vector3 center, halfExtents;
         Quaternion rotation;
     };
@@ -62,7 +62,7 @@ private:
     Ref<GameObject> _markerRoot;
     MarkerPool _markers;
 
-    std::optional<PieceType> _lastType; // of which the following is known
+    std::optional<PieceType> _lastType; // that the following belongs to
     std::vector<OverlapBox> _overlapBoxes;
     std::vector<BoltPose> _boltPoses;
 

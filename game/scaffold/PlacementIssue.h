@@ -1,4 +1,4 @@
-// Why a piece cannot be placed somewhere, or had better not be.
+// Why a piece can't be placed somewhere, or is better not placed there.
 #pragma once
 
 #include "engine/data/Type.h"

@@ -6,13 +6,13 @@ DESCRIBE_ENUM(PlacementIssue, None, NothingToAttach, NeedsConnections, Blocked, 
 
 namespace {
 constexpr float ShortestAxis = 0.001f; // squared
-constexpr float Aligned = 0.7f;        // the least cosine
+constexpr float Aligned = 0.7f;        // the minimum cosine
 
 ScaffoldPieceData Candidate(PieceType type, Vector3Int cell, uint8_t rotation) {
     return {.type = type, .gridCell = cell, .rotation = rotation};
 }
 
-// Calls `visit` for each piece and each of its structural slots at the point, until it gives true.
+// Calls `visit` for each piece and each of its structural slots at the point, until it returns true.
 template <class Visit>
 bool AnyStructureAt(const ScaffoldGrid& grid, ConnectionPointId point, Visit visit) {
     for (int id : grid.GetPiecesAtConnection(point)) {
@@ -64,7 +64,7 @@ bool HasOverlappingPiece(const ScaffoldGrid& grid, const ScaffoldPieceData& piec
            });
 }
 
-// Half-cell pieces hang on a point only along one of its axes.
+// Half-cell pieces can only be attached to a point along one of its axes.
 bool IsAlignedWithStructure(const ScaffoldGrid& grid, const ScaffoldPieceData& piece) {
     Vector3 facing = piece.Facing();
     for (ConnectionPointId point : piece.GetBoltedPoints(grid.DefinitionOf(piece))) {
@@ -133,7 +133,7 @@ bool WouldCollapse(const ScaffoldGrid& grid, PieceType type, Vector3Int cell, ui
     }
     if (holding < definition.minBoltsToFail) return true;
     if (definition.stabilityProduction > 0) return false;
-    // What it would get from its neighbours is above 0 as soon as one of them can spare something.
+    // Its neighbours would make it stable as soon as one of them has enough to spare.
     return std::ranges::none_of(piece.GetConnectionPoints(definition), [&](ConnectionPointId point) {
         return std::ranges::any_of(grid.GetPiecesAtConnection(point), [&](int id) {
             return StabilityCalculator::GetPieceStability(grid, id) > float(definition.stabilityCost);

@@ -15,7 +15,7 @@ PoleSpotMarkers& PoleSpotMarkers::Create(std::shared_ptr<Material> material, std
     return markers;
 }
 
-// Pictures for others don't show them.
+// Pictures for other eyes don't show them.
 void PoleSpotMarkers::OnEnable() {
     auto hide = [this](bool hidden) {
         for (size_t i = 0; i < _markers.Count(); ++i) _markers[i].forcedOff = hidden;

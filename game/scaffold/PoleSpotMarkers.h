@@ -1,4 +1,4 @@
-// Marks the places on the ground near the player where a pole may be started. Only this peer sees them.
+// Marks the places on the ground near the player where a pole can be started. Only this peer sees them.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -26,6 +26,6 @@ private:
     std::shared_ptr<Material> _material;
     std::shared_ptr<Mesh> _mesh;
     MarkerPool _markers;
-    size_t _builtCount = 0; // of pieces, when the places were looked for
+    size_t _builtCount = 0; // number of pieces when the places were last searched
     int _builtNextId = -1;
 };

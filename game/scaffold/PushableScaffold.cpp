@@ -24,8 +24,8 @@ COMPONENT_CLASS(PushableScaffold) {
     RPC(RpcSnapToAngle);
 }
 
-static constexpr double LoadMotionSuppression = 0.5; // seconds in which a jump is no push
-static constexpr double LongestSilence = 1;          // seconds; a dead line must not push on
+static constexpr double LoadMotionSuppression = 0.5; // seconds during which a jump doesn't count as a push
+static constexpr double LongestSilence = 1;          // seconds; a dead connection must not keep pushing
 static PeerLocal<std::vector<PushableScaffold*>> s_all;
 
 const std::vector<PushableScaffold*>& PushableScaffold::All() { return *s_all; }
@@ -42,7 +42,7 @@ void PushableScaffold::Awake() {
     _mover = gameObject.GetInChildren<Mover>(true);
     _mover->controller = this;
     _blockerMask = blockerLayers.empty() ? Layers::All : Layers::Mask(blockerLayers);
-    if (carryBoundsBox) carryBoundsBox->SetEnabled(false); // only its shape counts
+    if (carryBoundsBox) carryBoundsBox->SetEnabled(false); // only its shape is used
     s_all->push_back(this);
 
     if (!carryBoundsBox) LogError("[PushableScaffold] '{}' has no Carry Bounds Box", gameObject.name);
@@ -83,7 +83,7 @@ Quaternion PushableScaffold::RotationAt(float angle) const {
     return Quaternion::AngleAxis(angle, rotationAxis) * _baseRotation;
 }
 
-// The one who pushes
+// The pusher
 
 void PushableScaffold::AddPrompts(std::vector<std::string>& prompts) const {
     Player* player = Player::Local();
@@ -114,7 +114,7 @@ std::optional<InteractionStation::Pose> PushableScaffold::GetRightHandTarget() c
     return PoseOf(rightHandTarget, true);
 }
 
-// Moving
+// Movement
 
 void PushableScaffold::UpdateMovement(Vector3& goalPosition, Quaternion& goalRotation, float deltaTime) {
     if (IsServer() && OccupantNetId() != 0) {
@@ -159,7 +159,7 @@ void PushableScaffold::RpcSnapToAngle(float angle) {
     if (!IsServer()) SnapToAngle(angle);
 }
 
-// What is heard of it
+// Sounds
 
 void PushableScaffold::OnSyncedAngleChanged(float before, float now) {
     if (Time::Unscaled() >= _suppressMotionUntil && !Approximately(before, now))
@@ -172,7 +172,7 @@ void PushableScaffold::Update() {
     if (IsServer()) RefreshFlightVolume();
 }
 
-// Drones fly round it, where it stands now.
+// Drones fly around it, wherever it is now.
 void PushableScaffold::RefreshFlightVolume() {
     FlightVolume* air = FlightVolume::Instance();
     if (!air || Time::Now() < _nextRefresh) return;

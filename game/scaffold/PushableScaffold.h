@@ -1,12 +1,12 @@
-// A tower on wheels that turns about the egg. One player at a time takes hold of it and pushes it on or back;
-// towers in its way are pushed along, anything else stops it. What lies loose on it rides along, and so does
-// whoever stands there.
+// A rolling tower that moves around the egg. One player at a time takes hold of it and pushes it forwards or
+// backwards; towers in its way are pushed along, anything else stops it. Loose things on it ride along, and so do
+// players standing there.
 //
-// Its object stands on the axis about which it turns, and stays there; a child with a Mover is what moves.
+// Its object is on the axis that it turns around, and stays there; a child with a Mover is what moves.
 //
-//     PushableScaffold.cpp       the station, and how it moves
-//     PushableScaffold_Push.cpp  what is in its way
-//     PushableScaffold_Cargo.cpp what rides along
+//     PushableScaffold.cpp        the station, and how it moves
+//     PushableScaffold_Push.cpp   what is in its way
+//     PushableScaffold_Cargo.cpp  what rides along
 #pragma once
 
 #include "engine/math/Shapes.h"
@@ -36,14 +36,14 @@ public:
 
     const std::string& ScaffoldId() const { return scaffoldId; }
     const Mover& Body() const { return *_mover; }
-    bool IsReady() const; // not stowed, nor on its way
+    bool IsReady() const; // neither stowed nor on its way
     float SyncedAngle() const { return syncedAngle; }
 
-    uint32_t CarryLayerMask() const { return _carryLayerMask; } // of what things may stand on
+    uint32_t CarryLayerMask() const { return _carryLayerMask; } // of what can be on it
     bool CarryBoxOverlaps(const Bounds& bounds) const;
 
     // On the server.
-    float ServerStow(); // lets go of it, and gives the angle at which it stood
+    float ServerStow(); // releases it, and returns its angle
     PushableScaffoldSaveData GetSaveData() const { return {scaffoldId, syncedAngle}; }
     void ServerApplySaveData(const PushableScaffoldSaveData& data);
 
@@ -80,7 +80,7 @@ private:
     Way ServerProbe(bool forwards, PushableScaffold*& tower) const;
     void ServerPush(float degrees);
 
-    // Of the whole tower in one physics step.
+    // The whole tower's motion in one physics step.
     struct Motion {
         Vector3 from, to;
         Quaternion turn;
@@ -95,8 +95,8 @@ private:
     // Set in the scene.
     std::string scaffoldId;
     Ref<ScaffoldDeploy> deploy;
-    std::string terminalId; // of the terminal whose work order sets it free
-    float pushSpeed = 30;   // degrees a second
+    std::string terminalId; // of the terminal whose work order unlocks it
+    float pushSpeed = 30;   // degrees per second
     Vector3 rotationAxis{0, 1, 0};
     float angleSmooth = 12; // 1/s
     Ref<GameObject> leftHandTarget, rightHandTarget;
@@ -105,17 +105,17 @@ private:
     float pushLoopMaxVolume = 1, pushLoopFadeSpeed = 4, pushLoopMotionGrace = 0.2f;
     Ref<GameObject> frontProbe, backProbe;
     float probeDistance = 0.5f, probeRadius = 0.9f;
-    std::vector<std::string> blockerLayers; // that stop it; none: all
+    std::vector<std::string> blockerLayers; // that stop it; if empty, all do
     Ref<BoxCollider> carryBoundsBox;
 
     Sync<float> syncedAngle{this, 0, &PushableScaffold::OnSyncedAngleChanged};
 
     Ref<Mover> _mover;
-    Vector3 _anchorPosition; // where it stands when it is not stowed
+    Vector3 _anchorPosition; // where it is when it isn't stowed
     Quaternion _baseRotation;
     float _currentAngle = 0; // as shown here
     float _serverPushInput = 0;
-    double _pushedAt = 0; // real time, when the one who pushes was last heard
+    double _pushedAt = 0; // real time of the pusher's last message
     Motion _motion;       // in the last step
     uint32_t _blockerMask = 0, _carryLayerMask = 0;
     std::optional<Bounds> _placeInFlightVolume;

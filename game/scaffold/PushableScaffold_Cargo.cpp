@@ -8,8 +8,8 @@
 #include "game/player/Player.h"
 #include "game/scaffold/PushableScaffold.h"
 
-// Characters ride along by themselves. Loose things get the speed that the deck gains or loses under them, so that
-// they neither slip nor are thrown off.
+// Characters ride along by themselves. Loose things get the deck's changes in speed, so that they neither slip nor
+// are thrown off.
 void PushableScaffold::CarryLooseItems(Vector3 goalPosition, Quaternion goalRotation, float deltaTime) {
     Motion before = std::exchange(
         _motion, {_mover->Position(), goalPosition, goalRotation * _mover->Rotation().Inverse()});
@@ -35,7 +35,7 @@ void PushableScaffold::CarryLooseItems(Vector3 goalPosition, Quaternion goalRota
     }
 }
 
-// Two boxes are apart when they are along one of their axes, or along one across two of them.
+// Two boxes are separate if they are separate along one of their axes, or along the cross product of two.
 bool PushableScaffold::CarryBoxOverlaps(const Bounds& bounds) const {
     if (!carryBoundsBox) return false;
     const Transform& box = carryBoundsBox->transform;

@@ -4,7 +4,7 @@
 #include "engine/physics/Physics.h"
 #include "game/scaffold/PushableScaffold.h"
 
-// The nearest thing ahead that is no part of the tower. It feels for thin things too, such as poles.
+// The nearest thing ahead that isn't part of the tower. Thin things such as poles are found too.
 PushableScaffold::Way PushableScaffold::ServerProbe(bool forwards, PushableScaffold*& tower) const {
     const Ref<GameObject>& probe = forwards ? frontProbe : backProbe;
     if (!probe) return Way::Free;

@@ -1,4 +1,4 @@
-// Towers on wheels. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+// Rolling towers. With EGGSHIFT_PICTURES=FOLDER, pictures are saved there.
 #include "game/scaffold/PushableScaffold.h"
 
 #include "engine/objects/Assets.h"
@@ -32,7 +32,7 @@ bool IsReady(PlayingMember& member) {
 
 }
 
-TEST_CASE("towers roll out, are pushed round the egg with what stands on them, and go home") {
+TEST_CASE("towers roll out, are pushed around the egg with everything on them, and return home") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &worker = crew[1];
     auto& first = Tower(host, "tower_a");
@@ -53,7 +53,7 @@ TEST_CASE("towers roll out, are pushed round the egg with what stands on them, a
         return GameObject::Find<TipPanel>()->label->gameObject.Get<UiText>()->text->ends_with(": 14.");
     }));
 
-    // Who joins meanwhile sees it on its way.
+    // Players who join in the meantime see it on its way.
     host.Do([&] { Deploy(host, "tower_a").ServerOpen(), Deploy(host, "tower_b").ServerOpen(); });
     crew.Run(2.5);
     PlayingMember& late = crew.Join();
@@ -65,7 +65,7 @@ TEST_CASE("towers roll out, are pushed round the egg with what stands on them, a
     CHECK(Distance(first.Body().transform.Position(), {0, -1.5f, 0}) < 0.01f);
     TakePicture(crew, host, "tower-near", {2.5f, 1, 10.5f}, {5, 2, 5});
 
-    // A crate and a crystal lie on the lower deck, a friend stands beside them.
+    // A crate and a crystal are on the lower deck, with a friend next to them.
     auto onDeck = [&](PushableScaffold& tower) {
         return tower.Body().transform.ToWorldPoint({0.6f, 3.3f, 7.9f});
     };
@@ -79,7 +79,7 @@ TEST_CASE("towers roll out, are pushed round the egg with what stands on them, a
         GenericPickup::ServerSpawn(Assets::LoadTemplate("Prefabs/Pickups/Crystal"),
                                    onDeck(first) + Vector3{0, 0, -0.5f}, {}, {}, 4);
     });
-    auto crystal = [&](PlayingMember& member) { // seen from the tower
+    auto crystal = [&](PlayingMember& member) { // relative to the tower
         return member.Do([&] {
             const auto* pickup = GameObject::Find<ResourcePickup>();
             const auto* tower = pickup ? pickup->gameObject.GetInParents<PushableScaffold>() : nullptr;
@@ -98,7 +98,7 @@ TEST_CASE("towers roll out, are pushed round the egg with what stands on them, a
     };
     worker.Do([&] { own.UpdateStation(*worker.Body(), {.move = {0, 1}}, 0.02f); });
     crew.Run(0.5);
-    CHECK(first.SyncedAngle() == 0); // nobody holds it
+    CHECK(first.SyncedAngle() == 0); // nobody is holding it
     const Transform& deck = own.Body().transform;
     grasp(deck);
     CHECK(worker.Body()->CurrentStation() == &own);
@@ -121,7 +121,7 @@ TEST_CASE("towers roll out, are pushed round the egg with what stands on them, a
     push(1, 8);
     CHECK(second.SyncedAngle() > 1);
     CHECK(second.SyncedAngle() < first.SyncedAngle());
-    // What stands in its way stops both.
+    // An obstacle stops both.
     host.Do([&] {
         GameObject& pole = GameObject::Create("pole");
         pole.transform.SetPosition(second.Body().transform.ToWorldPoint({1.7f, 1, 7.9f}));
@@ -132,7 +132,7 @@ TEST_CASE("towers roll out, are pushed round the egg with what stands on them, a
     push(1, 1);
     CHECK(second.SyncedAngle() == stopped);
 
-    // A saved world has them where they stand.
+    // A saved world has them where they were.
     float before = first.SyncedAngle();
     std::string saved = host.Do([] { return SavePart::Of(SaveMember::pushableScaffolds)->Capture()(); });
     push(-1, 1);
@@ -152,7 +152,7 @@ TEST_CASE("towers roll out, are pushed round the egg with what stands on them, a
     CHECK(Angle(own.Body().transform.Rotation(), Quaternion::Euler(0, 45, 0)) < 0.5f);
 }
 
-TEST_CASE("over a bad line riders are seen where they stand, and a dead one pushes no more") {
+TEST_CASE("over a bad connection riders are seen where they are, and a dead one stops pushing") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     host.Do([&] { Deploy(host, "tower_a").ServerOpen(); });

@@ -1,4 +1,4 @@
-// Marks the collider that keeps a piece's room free of other pieces, also while it is not bolted yet.
+// Marks the collider that keeps other pieces out of a piece's space, even while it isn't bolted yet.
 #pragma once
 
 #include "engine/objects/Component.h"

@@ -12,11 +12,11 @@ class ScaffoldBoltPoint : public Component {
     COMPONENT(ScaffoldBoltPoint, Component);
 
 public:
-    Ref<GameObject> boltVisualOverride; // a child that has the bolt's exact pose
+    Ref<GameObject> boltVisualOverride; // a child with the bolt's exact pose
     Ref<GameObject> sameCellVisual,
-        otherCellVisual;         // shown when it holds a piece of the same or another cell
-    std::vector<int> acceptTags; // of the structural points that it fits; empty: of all
+        otherCellVisual;         // shown when it is attached to a piece in the same or another cell
+    std::vector<int> acceptTags; // of the structural points that it fits; empty: all
 
-    Vector3 BoltVisualLocalPosition() const; // under the marker's parent
+    Vector3 BoltVisualLocalPosition() const; // relative to the marker's parent
     Quaternion BoltVisualLocalRotation() const;
 };

@@ -10,7 +10,7 @@ COMPONENT_CLASS(ScaffoldBoltVisual) { FIELDS(boltLength); }
 
 namespace {
 constexpr Color ColorTight{0.2f, 0.8f, 0.2f}, ColorLoose{0.9f, 0.9f, 0.1f}, ColorMissing{0.9f, 0.2f, 0.2f},
-    ColorWithoutHold{0.85f, 0.04f, 0.03f}; // red also on the glowing blue of a plan
+    ColorWithoutHold{0.85f, 0.04f, 0.03f}; // looks red even on the glowing blue of a plan
 PeerLocal<std::vector<ScaffoldBoltVisual*>> s_active;
 }
 

@@ -1,5 +1,5 @@
-// One bolt of a piece, as players see and strike it: it stands out and turns red as it comes loose. Where no other
-// piece is, it has no hold: it stays red, and can be put in but not tightened.
+// One bolt of a piece, as players see and strike it: it sticks out and turns red as it comes loose. Without another
+// piece to hold, it stays red, and can be inserted but not tightened.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -14,15 +14,15 @@ class ScaffoldBoltVisual : public Component {
     COMPONENT(ScaffoldBoltVisual, Component);
 
 public:
-    float boltLength = 0.15f; // how far a loose one stands out
+    float boltLength = 0.15f; // how far a loose one sticks out
 
-    // All bolts that can be worked on, in the order they came.
+    // All bolts that can be worked on, in the order of creation.
     static const std::vector<ScaffoldBoltVisual*>& Active();
 
     int BoltIndex() const { return _boltIndex; }
     int PieceId() const { return _pieceId; }
     float Tightness() const { return _tightness; }
-    bool IsPending() const { return _isPending; } // not put in yet
+    bool IsPending() const { return _isPending; } // not inserted yet
     bool CanTighten() const { return !_isPending && _hasHold && _tightness < 1; }
     bool HasHold() const { return _hasHold; }
     Vector3 AimPoint() const;
@@ -48,5 +48,5 @@ private:
     Ref<Collider> _collider;
     std::shared_ptr<Material> _pendingMaterial;
     std::vector<std::shared_ptr<Material>> _placedMaterials;
-    Vector3 _baseLocalPos; // of a tight one
+    Vector3 _baseLocalPos; // when tight
 };

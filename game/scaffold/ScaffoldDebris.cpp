@@ -20,7 +20,7 @@ void ScaffoldDebris::Initialize(GameObject* impactEffect) {
     CallLater(gameObject, LongestLife, [this] { Shatter(); });
 }
 
-// All debris is slow at first, too.
+// The delay matters because all debris is slow at first, too.
 void ScaffoldDebris::FixedUpdate() {
     if (_destroyed || !_rb) return;
     if (_rb->Velocity().SqrLength() > SettleSpeedSq) {

@@ -1,4 +1,4 @@
-// What is left of a piece that came down: it falls, and shatters where it comes to rest.
+// The remains of a piece that came down: they fall, and shatter where they come to rest.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -9,7 +9,7 @@ class ScaffoldDebris : public Component {
     COMPONENT(ScaffoldDebris, Component);
 
 public:
-    void Initialize(GameObject* impactEffect); // shown where it shatters; may be none
+    void Initialize(GameObject* impactEffect); // shown where it shatters; can be null
 
 protected:
     void FixedUpdate() override;

@@ -16,7 +16,7 @@ void ScaffoldDeploy::Awake() {
         LogError("[ScaffoldDeploy] '{}' has its Locked Position on its own pivot", gameObject.name);
 }
 
-// Restored doors stand where they belong at once.
+// Restored doors are in their final position at once.
 double ScaffoldDeploy::ChangeTimeNow() const {
     return GameTime::Now() - (SaveManager::LoadInProgress() ? double(_slideDuration) + 1 : 0);
 }
@@ -24,7 +24,7 @@ double ScaffoldDeploy::ChangeTimeNow() const {
 void ScaffoldDeploy::ServerOpen() {
     SERVER_ONLY();
     if (_deployed) return;
-    // One on its way home turns round where it is.
+    // If it is on its way home, it turns back from where it is.
     _changeTime = ChangeTimeNow() - double((1 - Progress()) * _slideDuration);
     _deployed = true;
 }

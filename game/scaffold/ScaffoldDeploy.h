@@ -1,5 +1,5 @@
-// Keeps a tower on wheels stowed until it is opened, like a door: then it slides out to its place. Closed again, it
-// turns back and slides home.
+// Keeps a rolling tower stowed until it is opened, like a door: it then slides out to its place. When closed again,
+// it turns back and slides home.
 #pragma once
 
 #include "engine/math/Curve.h"
@@ -13,7 +13,7 @@ class ScaffoldDeploy : public Door {
 public:
     bool IsOpen() const override { return _deployed; }
     void ServerOpen() override;
-    bool ServerClose() override; // only a tower that stands in its place
+    bool ServerClose() override; // only if the tower is in its place
 
     bool IsReady() const { return _deployed && !IsSliding(); }
     bool IsSliding() const { return Progress() < 1; }
@@ -26,14 +26,14 @@ protected:
 
 private:
     void OnDeployedChanged(bool before, bool now);
-    float Progress() const; // of the last slide, by the crew's clock: who joins on the way sees it there
-    float Place() const;    // 0 stowed, 1 in its place
+    float Progress() const; // of the last slide, by the crew's clock, so that joiners see the same
+    float Place() const;    // 0: stowed, 1: in its place
     double ChangeTimeNow() const;
 
     // Set in the scene.
-    Vector3 _lockedPosition; // of its pivot, in the world
+    Vector3 _lockedPosition; // its pivot's, in world space
     float _slideDuration = 6;
-    Curve _slideCurve; // without keys it starts and stops softly
+    Curve _slideCurve; // without keys, it starts and stops smoothly
 
     Sync<double> _changeTime{this, -1e9}; // on the crew's clock
     Sync<float> _stowFromAngle{this};

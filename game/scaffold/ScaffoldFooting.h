@@ -1,4 +1,4 @@
-// Tells the server which piece of scaffolding its player stands on.
+// Tells the server which piece of scaffolding its player is standing on.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
@@ -17,5 +17,5 @@ private:
     void CmdReportScaffoldPiece(int pieceId);
 
     Ref<PlayerCharacter> _character;
-    int _pieceId = -1; // none
+    int _pieceId = -1; // -1: none
 };

@@ -128,7 +128,7 @@ void ScaffoldGrid::ActivatePendingBolts(std::span<const ConnectionPointId> occup
     }
 }
 
-// A bolt with nothing left to hold is inactive.
+// A bolt with nothing left to hold is deactivated.
 void ScaffoldGrid::DeactivateOrphanedBolts(std::span<const ConnectionPointId> left) {
     for (ConnectionPointId point : left)
         if (std::ranges::none_of(GetPiecesAtConnection(point),

@@ -1,9 +1,9 @@
-// The plain model of all scaffolding round the egg: which pieces stand where, and who meets whom. It knows no
-// network and shows nothing; the ScaffoldManager owns one on each peer and gives all of them the same pieces.
+// The data model of all scaffolding around the egg: which pieces are where, and which ones meet. It has no networking
+// and shows nothing; the ScaffoldManager owns one on each peer and gives them all the same pieces.
 //
-// Pieces meet at connection points. A piece whose bolts are all in offers the points of its frame. A bolt counts
-// at a point as soon as somebody's frame is there. So who is registered where follows from the pieces alone, in
-// whatever order they came.
+// Pieces meet at connection points. A piece whose bolts are all inserted offers the points of its frame. A bolt
+// counts at a point as soon as another piece's frame is there. The registrations therefore depend only on the pieces,
+// whatever order they were added in.
 #pragma once
 
 #include "engine/base/OrderedMap.h"
@@ -14,7 +14,7 @@
 
 struct ScaffoldCell {
     Vector3Int position;
-    std::vector<int> pieceIds; // in the order they came
+    std::vector<int> pieceIds; // in the order they were added
     bool isGrounded = false;
 };
 
@@ -25,7 +25,7 @@ public:
     ScaffoldGrid(Vector3Int gridSize, std::shared_ptr<const Definitions> definitions);
     static Vector3 OriginFor(Vector3Int gridSize);
 
-    // For all to read; only the functions below change them.
+    // Read-only for others; only the functions below change them.
     const Vector3Int gridSize;
     Vector3 worldOrigin; // its lowest corner
     OrderedMap<int, ScaffoldPieceData> pieces;
@@ -35,36 +35,36 @@ public:
     int nextPieceId = 0;
 
     Vector3 CellToWorld(Vector3Int cell, bool halfCellXZ = false) const;
-    Vector3Int WorldToCell(Vector3 world) const; // a full cell
+    Vector3Int WorldToCell(Vector3 world) const; // a full-size cell
     Vector3 ConnectionToWorld(ConnectionPointId point) const { return worldOrigin + point.WorldPosition(); }
     Vector3 AnchorOf(const ScaffoldPieceData& piece) const;
 
-    const ScaffoldPieceDefinition* GetDefinition(PieceType type) const; // none for an unknown type
+    const ScaffoldPieceDefinition* GetDefinition(PieceType type) const; // null for an unknown type
     const ScaffoldPieceDefinition& DefinitionOf(const ScaffoldPieceData& piece) const;
     const ScaffoldPieceData* GetPiece(int id) const;
     const std::vector<int>& GetPiecesAtConnection(ConnectionPointId point) const;
     bool HasPieceAtConnection(ConnectionPointId point) const { return connectionMap.Contains(point); }
 
-    // Callers ask first whether it may stand there.
+    // Callers first check whether it can be placed there.
     bool ValidatePlacement(PieceType type, Vector3Int cell, uint8_t rotation) const;
     bool IsInside(PieceType type, Vector3Int cell) const;
-    int PlacePiece(PieceType type, Vector3Int cell, uint8_t rotation); // gives its id
+    int PlacePiece(PieceType type, Vector3Int cell, uint8_t rotation); // returns its id
     void PlacePieceWithId(ScaffoldPieceData piece);
     std::optional<ScaffoldPieceData> RemovePiece(int id);
 
-    bool PlaceBolt(int id, int boltIndex); // true when all bolts of the piece are in now
+    bool PlaceBolt(int id, int boltIndex); // returns whether all bolts of the piece are now inserted
     void SetBoltTightness(int id, int boltIndex, float tightness);
     void UnplaceBolt(int id, int boltIndex);
     int CountTightBolts(int id) const;
-    int CountFirm() const;                        // pieces that are more than a plan
-    const ScaffoldPieceData* FindPlanned() const; // one that lacks bolts, if any does
-    // Whether another, finished piece has its frame where that bolt is.
+    int CountFirm() const;                        // pieces that are no longer just planned
+    const ScaffoldPieceData* FindPlanned() const; // one that lacks bolts, if any
+    // Whether another, finished piece has a point of its frame where that bolt is.
     bool HasHold(const ScaffoldPieceData& piece, ConnectionPointId bolt) const;
-    // The piece is still a plan, though all bolts that have hold are tight.
+    // The piece is still only planned, although all bolts that have something to hold are tight.
     bool LacksOnlyIdleBolts(const ScaffoldPieceData& piece) const;
-    // Those that fasten the piece to such a frame.
+    // The bolts that attach the piece to such a frame.
     int CountConnectedTightBolts(int id) const;
-    // The piece is finished, and its frame has that point. Points on the ground join nothing.
+    // The piece is finished, and its frame includes that point. Points on the ground don't connect anything.
     bool OffersStructure(const ScaffoldPieceData& piece, ConnectionPointId point) const;
 
     void Clear();

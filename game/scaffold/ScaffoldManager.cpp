@@ -67,7 +67,7 @@ void ScaffoldManager::ApplyPlaceWithId(int pieceId, PieceType type, Vector3Int c
     if (MayStand(piece)) Place(std::move(piece));
 }
 
-// A modified server could send any piece, and any number of them to one place.
+// A modified server could send any piece, and any number of them for one place.
 bool ScaffoldManager::MayStand(const ScaffoldPieceData& piece) const {
     constexpr size_t MostPieces = 8000; // more than any crew builds
     return piece.pieceId >= 0 && piece.pieceId < MostIds && !_grid->GetPiece(piece.pieceId) &&
@@ -213,7 +213,7 @@ void ScaffoldManager::LoadFromSnapshot(const ScaffoldSaveData& data) {
         if (visual) Destroy(visual->gameObject);
     _visuals.Clear();
     _grid->Clear();
-    _cascadePending.Clear(); // its ids may mean other pieces now
+    _cascadePending.Clear(); // its ids might belong to other pieces now
     _falling.clear();
     if (data.pieces.empty()) return;
     _grid->nextPieceId = Clamp(data.nextPieceId, 0, MostIds);

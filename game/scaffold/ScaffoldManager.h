@@ -1,12 +1,12 @@
-// The scaffold round the egg on this peer: its grid, and what is seen and heard of it. One in a scene.
+// The scaffolding around the egg on this peer: its grid, and its visuals and sounds. There is one in a scene.
 //
-// It changes nothing by itself. The ScaffoldSync beside it decides on the server what happens, and lets every
-// peer apply the same in the same order.
+// It changes nothing by itself. The ScaffoldSync on the same object decides on the server what happens, and has every
+// peer apply the same changes in the same order.
 //
-//     ScaffoldManager.cpp          what peers apply
-//     ScaffoldManager_Visuals.cpp  pieces, bolts and their sounds
-//     ScaffoldManager_Debris.cpp   what is left of pieces that come down
-//     ScaffoldManager_Collapse.cpp on the server: what falls when something else has fallen
+//     ScaffoldManager.cpp           what peers apply
+//     ScaffoldManager_Visuals.cpp   pieces, bolts and their sounds
+//     ScaffoldManager_Debris.cpp    the remains of pieces that come down
+//     ScaffoldManager_Collapse.cpp  on the server: what falls after something else has fallen
 #pragma once
 
 #include "engine/base/OrderedMap.h"
@@ -25,11 +25,11 @@ class ScaffoldManager : public Component {
     COMPONENT(ScaffoldManager, Component);
 
 public:
-    static ScaffoldManager* Instance(); // none in scenes without one
+    static ScaffoldManager* Instance(); // null in scenes without one
 
     Vector3Int gridSize{20, 20, 20};
     float maxStabilityCap = 10;
-    // Where players may build, in metres from the vertical axis through the egg; 0: no limit.
+    // Where players can build, in metres from the vertical axis through the egg; 0: no limit.
     float placementInnerRadius = 8, groundInnerRadius = 0, placementOuterRadius = 30;
     bool debugStability = false; // colours pieces from red to green
 
@@ -38,8 +38,8 @@ public:
     GameObject* BoltPrefab() const { return boltPrefab.Get(); }
     const std::shared_ptr<Material>& PendingBoltMaterial() const { return pendingBoltMaterial; }
 
-    // On every peer, as the server did it.
-    int ApplyPlace(PieceType type, Vector3Int cell, uint8_t rotation); // on the server; gives the piece's id
+    // On every peer, as done by the server.
+    int ApplyPlace(PieceType type, Vector3Int cell, uint8_t rotation); // on the server; returns its id
     void ApplyPlaceWithId(int pieceId, PieceType type, Vector3Int cell, uint8_t rotation);
     void ApplyRemove(int pieceId);
     void ApplyPlaceBolt(int pieceId, int boltIndex, float initialTightness, bool playSound);
@@ -47,19 +47,19 @@ public:
     void ApplySetBolt(int pieceId, int boltIndex, float tightness, bool playSound);
 
     ScaffoldVisual* GetVisual(int pieceId) const;
-    Vector3 GetPieceConnectionCenter(int pieceId) const; // the middle of the points where it may meet others
+    Vector3 GetPieceConnectionCenter(int pieceId) const; // the middle of the points where it can meet others
     OrderedSet<int> CollectNeighborPieceIds(int pieceId) const;
-    int ServerTallestBuiltMetres() const; // of all that is connected and finished
+    int ServerTallestBuiltMetres() const; // of everything connected and finished
     void ServerReportHeight() const;      // to the work orders
 
     Vector3 PlacementGatePoint(const ScaffoldPieceData& piece) const;
     bool IsWithinPlacementRadius(const ScaffoldPieceData& piece) const;
-    bool IsFarAway(Vector3 place) const; // from all that one may build
+    bool IsFarAway(Vector3 place) const; // from everywhere that players can build
 
     ScaffoldSaveData GetSaveData() const;
-    void LoadFromSnapshot(const ScaffoldSaveData& data); // in place of all that stands
+    void LoadFromSnapshot(const ScaffoldSaveData& data); // replaces all existing pieces
 
-    // On the server: who stands on what. A negative piece: on none.
+    // On the server: which piece each player is standing on; negative: none.
     void ServerSetPlayerStandingOn(uint32_t playerNetId, int pieceId);
     void ServerClearPlayer(uint32_t playerNetId) { _playersStanding.Erase(playerNetId); }
 
@@ -76,8 +76,8 @@ private:
     static constexpr int MostIds = 1'000'000'000;
     bool MayStand(const ScaffoldPieceData& piece) const;
     void Place(ScaffoldPieceData piece);     // a new one
-    void Register(ScaffoldPieceData piece);  // with its bolts
-    std::vector<int> RecalculateStability(); // gives the pieces that must fall
+    void Register(ScaffoldPieceData piece);  // including its bolts
+    std::vector<int> RecalculateStability(); // returns the pieces that must fall
 
     void SpawnVisual(const ScaffoldPieceData& piece);
     void DestroyVisual(int pieceId);
@@ -108,8 +108,8 @@ private:
     bool _showsDebugColors = false;
 
     OrderedMap<uint32_t, int> _playersStanding; // the piece under each player
-    OrderedSet<int> _cascadePending;            // to be looked at in the next wave
-    std::deque<int> _falling;                   // what this wave has still to bring down
+    OrderedSet<int> _cascadePending;            // to be checked in the next wave
+    std::deque<int> _falling;                   // what this wave still has to bring down
     float _cascadeTimer = 0;
     bool _validatePending = false;
 };

@@ -8,9 +8,9 @@
 #include "game/services/Achievements.h"
 
 static constexpr float CascadeWaveInterval = 0.25f; // seconds
-static constexpr int FallsInAFrame = 5;             // more would be felt
+static constexpr int FallsInAFrame = 5;             // more would cause a stutter
 
-// Pieces that wait for bolts are looked at once everything that falls has fallen.
+// Pieces that are waiting for bolts are checked once everything that is falling has fallen.
 void ScaffoldManager::Update() {
     UpdateDebugColors();
     if (!NetworkServer::IsActive()) return;
@@ -30,7 +30,7 @@ void ScaffoldManager::Update() {
     }
 }
 
-// Whoever falls draws its neighbours into the next wave.
+// Pieces that fall draw their neighbours into the next wave.
 void ScaffoldManager::TickCascadeWave() {
     std::vector<int> failing = RecalculateStability();
     std::erase_if(failing, [&](int id) { return !_cascadePending.Contains(id); });

@@ -11,7 +11,7 @@
 #include "game/scaffold/ScaffoldManager.h"
 
 namespace {
-constexpr float DebrisMass = 0.5f, DebrisSpin = 2; // radians a second
+constexpr float DebrisMass = 0.5f, DebrisSpin = 2; // radians per second
 
 void MakeDebris(GameObject& object, int layer, const std::shared_ptr<ImpactMaterial>& surface, Random& random,
                 GameObject* impactEffect) {
@@ -31,7 +31,7 @@ void MakeDebris(GameObject& object, int layer, const std::shared_ptr<ImpactMater
 }
 }
 
-// Every peer draws the same numbers for the same piece.
+// Every peer uses the same random numbers for the same piece.
 void ScaffoldManager::PhysicsifyAndRelease(ScaffoldVisual& visual) {
     visual.LetFall();
     visual.transform.SetParent(nullptr);

@@ -35,7 +35,7 @@ Vector3 ScaffoldPieceData::GetWorldPosition(bool halfCellXZ) const {
     return ConnectionPointId{anchor.x, anchor.y, anchor.z}.WorldPosition();
 }
 
-// Slots lie on whole steps, so that quarter turns keep them there.
+// Slots are on whole steps, so that quarter turns keep them there.
 ConnectionPointId ScaffoldPieceData::SlotToConnectionPoint(const ConnectionSlotDef& slot,
                                                            bool halfCellXZ) const {
     Vector3 steps = slot.localOffset / ConnectionPointId::Step;

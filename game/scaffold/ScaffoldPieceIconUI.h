@@ -1,4 +1,4 @@
-// On the local player's screen: the piece that the toolbox in the hands would place next.
+// Shows the local player which piece their toolbox would place next.
 #pragma once
 
 #include "engine/objects/Component.h"

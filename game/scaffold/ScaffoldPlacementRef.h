@@ -1,5 +1,5 @@
-// Marks, in a piece's template, a point that counts when players aim where the piece shall go. Without any, the
-// middle of its connection points does.
+// Marks, in a piece's template, a point that is compared with the player's aim when placing it. Without any, the
+// middle of its connection points is used.
 #pragma once
 
 #include "engine/objects/Component.h"

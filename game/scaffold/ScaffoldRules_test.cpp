@@ -1,4 +1,4 @@
-// Where pieces may stand, and how well they do.
+// Where pieces can be placed, and how stable they are.
 #include "engine/net/testing/TestContent.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
@@ -32,7 +32,7 @@ struct Site {
 };
 }
 
-TEST_CASE("cells lie where the facility has them") {
+TEST_CASE("cells match the facility's layout") {
     Site site;
     const ScaffoldGrid& grid = site.grid;
     CHECK(grid.CellToWorld({0, 0, 0}) == Vector3{-27, 0, -27});
@@ -45,7 +45,7 @@ TEST_CASE("cells lie where the facility has them") {
           std::vector<ConnectionPointId>{{7, 2, 8}, {9, 2, 8}});
 }
 
-TEST_CASE("pieces stand only where they hold on to something") {
+TEST_CASE("pieces can only be placed where they are attached to something") {
     Site site;
     site.Build(Pole, {4, 0, 4});
     site.Build(Pole, {5, 0, 4});
@@ -90,13 +90,13 @@ TEST_CASE("pieces stand only where they hold on to something") {
     CHECK_FALSE(site.grid.ValidatePlacement(PieceType(77), {8, 0, 8}, 0));
     CHECK_FALSE(site.grid.ValidatePlacement(Pole, {20, 0, 8}, 0));
 
-    // What waits for its bolts goes with what it stands on.
+    // A pending piece is removed together with what it was placed on.
     CHECK(PlacementValidator::RevalidateExisting(site.grid, *site.grid.GetPiece(pending)));
     site.grid.RemovePiece(0);
     CHECK_FALSE(PlacementValidator::RevalidateExisting(site.grid, *site.grid.GetPiece(pending)));
 }
 
-TEST_CASE("stability rises from the ground, and is lost with the bolts") {
+TEST_CASE("stability comes from the ground, and is lost with the bolts") {
     Site site;
     int left = site.Build(Pole, {4, 0, 4}), right = site.Build(Pole, {5, 0, 4});
     int beam = site.Build(CrossBeamH, {10, 2, 9}, 1), ladder = site.Build(Ladder, {10, 2, 9});
@@ -107,14 +107,14 @@ TEST_CASE("stability rises from the ground, and is lost with the bolts") {
     CHECK(site.Stability(ladder) == 6);
     CHECK(site.Stability(top) == 6);
 
-    // With the middle gone, the top hangs in the air; poles on the ground never fall by themselves.
+    // Without the middle one, the top hangs in the air; poles on the ground never fall by themselves.
     site.grid.SetBoltTightness(upper, 0, 0);
     site.grid.SetBoltTightness(right, 0, 0);
     CHECK(StabilityCalculator::RecalculateAll(site.grid) == std::vector<int>{upper, top});
     CHECK(site.Stability(top) == 0);
     CHECK(StabilityCalculator::LacksBolts(site.grid, right));
 
-    // One end is enough for a beam.
+    // A beam only needs one end.
     site.grid.SetBoltTightness(upper, 0, 0.1f);
     site.grid.SetBoltTightness(beam, 0, 0);
     CHECK(StabilityCalculator::RecalculateAll(site.grid).empty());

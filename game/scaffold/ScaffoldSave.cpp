@@ -1,4 +1,4 @@
-// Scaffolds in a saved world: the crew's own, and towers on wheels, each known by its id.
+// Scaffolds in a saved world: the crew's own, and rolling towers, each identified by its id.
 #include "engine/base/Log.h"
 #include "engine/base/OrderedSet.h"
 #include "engine/objects/GameObject.h"

@@ -1,4 +1,4 @@
-// A whole scaffold, as worlds keep it and joiners get it.
+// A whole scaffold, as stored in worlds and sent to joiners.
 #pragma once
 
 #include "game/scaffold/ScaffoldPieceData.h"

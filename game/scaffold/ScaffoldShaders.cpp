@@ -1,8 +1,8 @@
-// What only scaffolds need: holograms and the window of the toolbox.
+// Shaders that only scaffolds need: holograms and the toolbox's window.
 #include "engine/render/Shader.h"
 
-// What is planned but not yet there: brighter at its edges, with bands that wander up. It clears before the eye of
-// whoever stands in it.
+// Things that are planned but not built yet: brighter at their edges, with bands that move upwards. The hologram
+// fades near the eyes of players standing in it.
 static const Shader s_hologram("Hologram", R"glsl(
 uniform vec4 _BaseColor = vec4(0.2, 0.7, 1, 0.3);
 uniform float _Strength = 1;

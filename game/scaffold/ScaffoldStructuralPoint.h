@@ -1,4 +1,4 @@
-// Marks, in a piece's template, a point of its frame to which others may be bolted.
+// Marks, in a piece's template, a point of its frame that others can be bolted to.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -10,7 +10,7 @@ class ScaffoldStructuralPoint : public Component {
 
 public:
     Ref<GameObject> sameCellVisual,
-        otherCellVisual;                     // shown when a piece of the same or another cell is there
-    Vector3 connectionAxis, connectionAxis2; // along which pieces may hang here; zero: along any
-    int connectionTag = -1;                  // what bolts ask for
+        otherCellVisual;                     // shown when a piece in the same or another cell is there
+    Vector3 connectionAxis, connectionAxis2; // along which pieces can be attached here; zero: any direction
+    int connectionTag = -1;                  // matched by bolts
 };

@@ -86,7 +86,7 @@ bool ScaffoldSync::ServerPlace(PieceType type, Vector3Int cell, uint8_t rotation
     return true;
 }
 
-// Clients never see a piece that can't stand.
+// Clients never see a piece that can't stay up.
 bool ScaffoldSync::ServerPlacePreBuilt(PieceType type, Vector3Int cell, uint8_t rotation,
                                        Connection* builder) {
     SERVER_ONLY(false);
@@ -159,7 +159,7 @@ void ScaffoldSync::ServerLoosenBolt(int pieceId, int boltIndex, float amount) {
     const ScaffoldPieceData* piece = _manager->Grid().GetPiece(pieceId);
     if (!piece || !piece->HasBolt(boltIndex) || !IsAmount(amount)) return;
     float tightness = piece->Tightness(boltIndex);
-    if (tightness > 0 && !piece->AllBoltsPlaced()) { // it comes out again
+    if (tightness > 0 && !piece->AllBoltsPlaced()) { // it is removed again
         _manager->ApplyUnplaceBolt(pieceId, boltIndex, true);
         return Send<&ScaffoldSync::RpcUnplaceBolt>(pieceId, boltIndex);
     }
@@ -211,7 +211,7 @@ ScaffoldSync::ShakenBolts ScaffoldSync::ServerShakeBolts(float boltFraction, flo
     Shuffle(bolts, random);
     for (int i = 0; i < shaken; ++i) {
         auto [pieceId, bolt] = bolts[size_t(i)];
-        const ScaffoldPieceData* piece = _manager->Grid().GetPiece(pieceId); // others may have fallen on it
+        const ScaffoldPieceData* piece = _manager->Grid().GetPiece(pieceId); // others could have fallen on it
         float tightness = piece ? piece->Tightness(bolt) : 0;
         if (tightness > 0)
             ServerLoosenBolt(pieceId, bolt, i < loosened ? tightness : tightness * random.Float(least, most));

@@ -1,9 +1,9 @@
-// Keeps the scaffold equal on all peers. The server decides what happens to it and tells what it did; every
-// client does the same in the same order. Nothing is foreseen: a player's own request takes effect when the
-// server's answer arrives.
+// Keeps the scaffold the same on all peers. The server decides what happens to it and broadcasts what it did; every
+// client does the same in the same order. Nothing is predicted: a player's own request takes effect when the server's
+// answer arrives.
 //
 //     ScaffoldSync.cpp        requests, and how pieces and bolts change
-//     ScaffoldSync_Peers.cpp  what clients apply, joiners, and a world that is loaded anew
+//     ScaffoldSync_Peers.cpp  what clients apply, joiners, and loading another world
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
@@ -19,35 +19,35 @@ class ScaffoldSync : public NetworkComponent, public JoinSync {
     COMPONENT(ScaffoldSync, NetworkComponent);
 
 public:
-    // For tools, on any peer. Amounts of tightness run from 0 to 1; others are refused.
+    // For tools, on any peer. Tightness amounts range from 0 to 1; others are refused.
     void RequestPlaceBolt(int pieceId, int boltIndex, float initialTightness);
     void RequestTightenBolt(int pieceId, int boltIndex, float amount);
     void RequestLoosenBolt(int pieceId, int boltIndex, float amount);
     void RequestRemovePendingPiece(int pieceId);
 
-    // On the server. The builder gets the credit, and is told when the work comes down at once.
+    // On the server. The builder gets the credit, and is told if the work comes down at once.
     bool ServerPlace(PieceType type, Vector3Int cell, uint8_t rotation);
     bool ServerPlacePreBuilt(PieceType type, Vector3Int cell, uint8_t rotation, Connection* builder);
     void ServerRemove(int pieceId);
-    bool ServerRemovePendingPiece(int pieceId); // false when one of its bolts is tight already
+    bool ServerRemovePendingPiece(int pieceId); // false if one of its bolts is already tight
     void ServerPlaceBolt(int pieceId, int boltIndex, float initialTightness, Connection* builder);
     void ServerTightenBolt(int pieceId, int boltIndex, float amount, Connection* worker);
     void ServerLoosenBolt(int pieceId, int boltIndex, float amount);
-    void ServerCollapse(int pieceId); // and whatever it held follows in waves
+    void ServerCollapse(int pieceId); // whatever it held follows in waves
 
-    // Rattles a share of all tight bolts. Some come loose altogether; the others lose a part between the two
-    // shares of `partialLoss`. At most `maxBolts`, unless that is 0.
+    // Shakes a fraction of all tight bolts. Some come completely loose; the others lose an amount within
+    // `partialLoss`. Affects at most `maxBolts`, unless that is 0.
     struct ShakenBolts {
         int shaken = 0, loosened = 0;
     };
     ShakenBolts ServerShakeBolts(float boltFraction, float fullyLooseShare, int maxBolts,
                                  Vector2 partialLoss);
 
-    static Event<Vector3>& ServerBoltWorked(); // the middle of a piece whose bolt was put in or tightened
+    static Event<Vector3>& ServerBoltWorked(); // the middle of a piece whose bolt was inserted or tightened
 
     void BroadcastRemove(int pieceId);
 
-    // Joiners, and when the host loads another state of the world: reset, load, then all clients anew.
+    // For joiners, and when the host loads another state of the world: reset, load, then all clients again.
     Step JoinStep() const override { return Scaffolding; }
     void SyncToClient(Connection& client) override;
     void BroadcastReset() override;
@@ -56,10 +56,10 @@ protected:
     void Awake() override;
 
 private:
-    void SetBolt(int pieceId, int boltIndex, float tightness, bool playSound); // on the server, for all
+    void SetBolt(int pieceId, int boltIndex, float tightness, bool playSound); // on the server, for all peers
     void ReportTightened(const ScaffoldPieceData& piece, const Connection* worker);
     static void ServerTell(const Connection* worker, const char* tip);
-    void RefreshFlightVolume(const ScaffoldPieceData& piece) const; // drones fly round scaffolds
+    void RefreshFlightVolume(const ScaffoldPieceData& piece) const; // drones fly around scaffolds
 
     void CmdRequestPlaceBolt(Connection& sender, int pieceId, int boltIndex, float initialTightness);
     void CmdRequestTightenBolt(Connection& sender, int pieceId, int boltIndex, float amount);

@@ -9,7 +9,7 @@ void ScaffoldSync::BroadcastRemove(int pieceId) {
     Send<&ScaffoldSync::RpcRemove>(pieceId);
 }
 
-// The host's own client has the server's scaffold.
+// The host's own client uses the server's scaffold.
 
 void ScaffoldSync::RpcPlace(int pieceId, PieceType type, Vector3Int cell, uint8_t rotation) {
     if (!IsServer()) _manager->ApplyPlaceWithId(pieceId, type, cell, rotation);

@@ -1,4 +1,4 @@
-// Whatever a crew does to its scaffolds, all peers have the same, whoever comes when.
+// Whatever a crew does to its scaffolds, all peers have the same ones, whoever joins when.
 #include "game/scaffold/ScaffoldSync.h"
 
 #include "engine/math/Random.h"
@@ -14,7 +14,7 @@
 #include <limits>
 
 namespace {
-// All pieces, and who meets whom where.
+// All pieces, and which ones meet where.
 std::string Describe(SessionMember& member) {
     return member.Do([] {
         const ScaffoldManager& scaffold = *ScaffoldManager::Instance();
@@ -32,7 +32,7 @@ std::string Describe(SessionMember& member) {
     });
 }
 
-// As the member means it, who knows the scaffold as it was a moment ago.
+// Based on what the member knows, which is the scaffold as it was a moment ago.
 void WorkAtRandom(SessionMember& member, SessionMember& host, Random& random) {
     SmartPlacer::Result place;
     auto type = PieceType(random.Int(0, 11));
@@ -59,7 +59,7 @@ void WorkAtRandom(SessionMember& member, SessionMember& host, Random& random) {
 }
 }
 
-TEST_CASE("three builders over bad lines, and those who join them, have the same scaffold") {
+TEST_CASE("three builders over bad connections, and those who join them, have the same scaffold") {
     SessionCrew crew(1);
     crew.Join({.delay = 0.12, .jitter = 0.05, .loss = 0.05});
     crew.Join({.delay = 0.06, .loss = 0.1});
@@ -69,7 +69,7 @@ TEST_CASE("three builders over bad lines, and those who join them, have the same
         return true;
     };
     crew.RunUntil(everybodyIsHere, 60);
-    crew.Host().Do([] { DebugConsole::CheatsUnlocked() = true; }); // nobody has to go there
+    crew.Host().Do([] { DebugConsole::CheatsUnlocked() = true; }); // so that nobody has to go there
 
     const char* minutes = getenv("EGGSHIFT_SCAFFOLD_MINUTES");
     double end = crew.Now() + (minutes ? std::atof(minutes) * 60 : 40);
@@ -97,7 +97,7 @@ TEST_CASE("three builders over bad lines, and those who join them, have the same
     std::string all = Describe(crew.Host());
     for (size_t i = 1; i < crew.Size(); ++i) CHECK(Describe(crew[i]) == all);
 
-    // The host goes back to the world as it was saved.
+    // The host returns to the saved world.
     crew.Host().Do([&] {
         const SavePart& part = *SavePart::Of(SaveMember::scaffold);
         Json saved = Json::Parse(part.Capture()());

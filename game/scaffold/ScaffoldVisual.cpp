@@ -20,7 +20,7 @@ COMPONENT_CLASS(ScaffoldVisual) {
     FIELDS(groundVisuals, impactEffect, visualMesh, unsupportBounds, creakBurstSound);
 }
 
-// Whoever stands where a piece turns solid would be stuck, and so would a cart.
+// Players would get stuck in a piece that turns solid around them, and so would carts.
 static uint32_t LayersThatBlock() { return Layers::Mask({"Player", "Ragdoll", "Vehicle"}); }
 
 void ScaffoldVisual::Awake() {
@@ -62,7 +62,7 @@ void ScaffoldVisual::CollectParts() {
     _boltPoints = gameObject.GetAllInChildren<ScaffoldBoltPoint>(true);
 }
 
-// Each takes the place of its marker and hangs on the mesh, so that it shakes along.
+// Each replaces its marker and is attached to the mesh, so that it shakes along.
 void ScaffoldVisual::CreateBolts(const ScaffoldPieceData& piece, const ScaffoldPieceDefinition& definition,
                                  const ScaffoldLooks& looks) {
     for (int i = 0; i < definition.BoltedSlotCount(); ++i) {
@@ -127,7 +127,7 @@ void ScaffoldVisual::LetFall() {
             collider->SetEnabled(false);
 }
 
-// What is solid also looks like itself.
+// Solid pieces also look solid.
 void ScaffoldVisual::SetSolid(bool solid) {
     for (const Ref<Collider>& collider : _bodyColliders)
         if (collider) collider->SetEnabled(solid);

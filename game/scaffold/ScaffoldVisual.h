@@ -1,12 +1,12 @@
-// A piece of scaffolding as it is seen, walked on and struck. The ScaffoldManager makes one for each piece and
-// tells it what becomes of the piece.
+// A piece of scaffolding as players see it, walk on it and strike it. The ScaffoldManager creates one for each piece
+// and tells it what happens to the piece.
 //
-// Until its last bolt is in, a piece is a picture that players walk through. Then it becomes solid, once nobody
-// stands in it. A piece that barely stands shakes and creaks.
+// Until its last bolt is inserted, a piece is a hologram that players walk through. It then becomes solid once nobody
+// is standing in it. A piece that is barely stable shakes and creaks.
 //
-//     ScaffoldVisual.cpp             bolts, and becoming solid
-//     ScaffoldVisual_Connections.cpp details at the places where it meets others
-//     ScaffoldVisual_Shake.cpp       shaking
+//     ScaffoldVisual.cpp              bolts, and becoming solid
+//     ScaffoldVisual_Connections.cpp  details where it meets others
+//     ScaffoldVisual_Shake.cpp        shaking
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -27,7 +27,7 @@ struct ConnectionPointId;
 struct ScaffoldPieceData;
 struct ScaffoldPieceDefinition;
 
-// What all pieces share.
+// Shared by all pieces.
 struct ScaffoldLooks {
     Ref<GameObject> boltPrefab;
     std::shared_ptr<Material> pendingBoltMaterial, pendingPieceMaterial, blockedPieceMaterial;
@@ -39,7 +39,7 @@ class ScaffoldVisual : public Component {
 public:
     int PieceId() const { return _pieceId; }
     const std::vector<ScaffoldBoltVisual*>& Bolts() const { return _bolts; }
-    ScaffoldBoltVisual* Bolt(int boltIndex) const; // none beyond the last
+    ScaffoldBoltVisual* Bolt(int boltIndex) const; // null beyond the last one
     GameObject* ImpactEffect() const { return impactEffect.Get(); }
     Transform* VisualMesh() const;
     bool IsPending() const { return _isPiecePending; }
@@ -53,7 +53,7 @@ public:
     void SetStability(float stability);
     static bool IsShakeable(float stability);
 
-    void LetFall(); // solid at once, whoever stands there, and no longer a place for anything
+    void LetFall(); // solid at once, whoever is in the way, and nothing can be attached any more
 
     // For developers.
     void SetDebugColor(Color color);
@@ -76,10 +76,10 @@ private:
     void RestVisualMesh();
 
     // Set in the template.
-    std::vector<Ref<GameObject>> groundVisuals; // only on the ground
+    std::vector<Ref<GameObject>> groundVisuals; // only shown on the ground
     Ref<GameObject> impactEffect;               // shown where its remains shatter
-    Ref<GameObject> visualMesh;                 // what shakes
-    Ref<BoxCollider> unsupportBounds;           // what lies in there rests on the piece
+    Ref<GameObject> visualMesh;                 // the part that shakes
+    Ref<BoxCollider> unsupportBounds;           // things inside it are resting on the piece
     Sound creakBurstSound;
 
     struct Look {

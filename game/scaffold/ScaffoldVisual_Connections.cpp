@@ -10,7 +10,7 @@ struct Occupants {
     bool sameCell = false, otherCell = false;
 };
 
-// Who is joined to the piece there. A bolt is joined to frames, a frame to bolts.
+// Which pieces are connected to this one at the point. Bolts connect to frames, and frames to bolts.
 Occupants ClassifyOccupants(const ScaffoldGrid& grid, ConnectionPointId point, const ScaffoldPieceData& own,
                             bool asBolt) {
     Occupants occupants;

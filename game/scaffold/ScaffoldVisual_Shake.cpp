@@ -10,7 +10,7 @@ constexpr float ShakeFrequency = 15, ShakeAmplitude = 0.01f; // metres
 constexpr Vector2 ShakeBurst{3, 4}, ShakeCooldown{6, 12};    // seconds
 }
 
-// The weakest that still stands.
+// The least stable ones that still stand.
 bool ScaffoldVisual::IsShakeable(float stability) { return Approximately(stability, 1); }
 
 void ScaffoldVisual::SetStability(float stability) {
@@ -47,7 +47,7 @@ void ScaffoldVisual::Update() {
     }
     float time = float(Time::Now()) * ShakeFrequency, own = time + float(_pieceId) * 137.5f;
     Vector3 noise{GradientNoise(own, 0), GradientNoise(0, own + 43), GradientNoise(own + 89, time)};
-    float amplitude = Clamp01(2 * _shakeTimer) * ShakeAmplitude; // fades out in the end
+    float amplitude = Clamp01(2 * _shakeTimer) * ShakeAmplitude; // fades out at the end
     visualMesh->transform.SetLocalPosition(_shakeBaseLocalPos +
                                            (noise - Vector3{0.5f, 0.5f, 0.5f}) * 2 * amplitude);
 }

@@ -10,7 +10,7 @@
 
 namespace {
 
-// Storeys of beams, braces and floors on a square of poles, with every bolt tight.
+// Storeys of beams, braces and floors on a grid of poles, with every bolt tight.
 void BuildPieces(size_t count) {
     using enum PieceType;
     ScaffoldManager& scaffold = *ScaffoldManager::Instance();
@@ -66,7 +66,7 @@ void Placing(benchmark::State& state) {
 }
 BENCHMARK(Placing)->Name("placing a piece among 1,000")->Unit(benchmark::kMillisecond)->Iterations(30);
 
-// A player looks around before a large scaffold, with a beam to place.
+// A player with a beam in hand looks around in front of a large scaffold.
 void Aiming(benchmark::State& state) {
     Scaffold scaffold(1000);
     scaffold.crew.Host().Do([&] {
@@ -86,7 +86,7 @@ void Aiming(benchmark::State& state) {
 }
 BENCHMARK(Aiming)->Name("aiming with a piece at 1,000 of them")->Unit(benchmark::kMillisecond);
 
-// It happens the same each time, so that the fastest round shows what each frame costs.
+// It happens the same way each time, so the fastest run shows what each frame costs.
 void Collapse(benchmark::State& state) {
     Scaffold scaffold(300);
     SessionMember& host = scaffold.crew.Host();

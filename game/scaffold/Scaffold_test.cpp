@@ -1,4 +1,4 @@
-// Scaffolds as crews build and lose them. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+// Scaffolds as crews build and lose them. With EGGSHIFT_PICTURES=FOLDER, pictures are saved there.
 #include "game/scaffold/ScaffoldManager.h"
 
 #include "engine/objects/GameObject.h"
@@ -30,7 +30,7 @@ std::string SaveOf(PlayingMember& member) {
     return member.Do([] { return ToJson(ScaffoldManager::Instance()->GetSaveData()); });
 }
 
-// Four poles with beams between them and a floor on top; the next storey stands on it.
+// Four poles with beams between them and a floor on top, on which the next storey is built.
 std::vector<Plan> Tower(int cellX, int cellZ, int storeys) {
     using enum PieceType;
     std::vector<Plan> plans;
@@ -52,7 +52,7 @@ std::vector<Plan> Tower(int cellX, int cellZ, int storeys) {
 
 }
 
-TEST_CASE("a tower reaches the egg's top, and comes down in waves when its feet are loosened") {
+TEST_CASE("a tower reaches the top of the egg, and comes down in waves when its feet are loosened") {
     PlayerCrew crew(2);
     PlayingMember& host = crew.Host();
     host.BeginShift();
@@ -69,7 +69,7 @@ TEST_CASE("a tower reaches the egg's top, and comes down in waves when its feet 
     TakePicture(crew, host, "tower", foot + Vector3{6, 3.5f, -8}, foot + Vector3{1.5f, 4, 1.5f});
     TakePicture(crew, host, "joint", foot + Vector3{3.2f, 5.2f, -1.6f}, foot + Vector3{0.8f, 3.6f, 1});
 
-    // One ladder after the other leads up, and who lets go of the key once it is climbed stands there.
+    // One ladder after the other leads up, and players who release the key at the top stay there.
     PlayingMember& climber = crew[1];
     climber.Stand(foot + Vector3{1.5f, 0.05f, -0.6f}, foot + Vector3{1.5f, 1.6f, 3});
     crew.Run(0.6);
@@ -83,7 +83,7 @@ TEST_CASE("a tower reaches the egg's top, and comes down in waves when its feet 
     crew.Run(1);
     CHECK(climber.Body()->WorldPosition().y - foot.y == doctest::Approx(12.085f).epsilon(0.01));
 
-    // An order that comes later is content with it.
+    // A later order accepts it as it is.
     auto asksForHeight = [] {
         return DailyTaskManager::Instance()->CurrentStep()->verb == WorkOrderVerb::ScaffoldHeight;
     };
@@ -97,7 +97,7 @@ TEST_CASE("a tower reaches the egg's top, and comes down in waves when its feet 
     host.Do([&] {
         for (int foot : {0, 1, 2, 3}) sync.RequestLoosenBolt(foot, 0, 1);
     });
-    CHECK(GridOf(host).pieces.Size() == pieces - 4); // those above still hang there
+    CHECK(GridOf(host).pieces.Size() == pieces - 4); // those above are still hanging there
     double loosened = crew.Now();
     for (int picture = 0; GridOf(host).pieces.Size() > 0 && picture < 20; ++picture) {
         crew.Run(0.25);

@@ -4,10 +4,10 @@
 
 namespace {
 constexpr int SearchRadius = 2;        // steps between connection points
-constexpr float HysteresisBias = 0.3f; // metres by which a previous choice may be worse
+constexpr float HysteresisBias = 0.3f; // how much worse, in metres, the previous choice can be
 constexpr float Farthest = 1e30f;
 
-// The nearest of several, the first one on a tie.
+// The nearest of several; on a tie, the first one.
 struct Nearest {
     float distance = Farthest;
     SmartPlacer::Result result;
@@ -64,7 +64,7 @@ std::optional<Result> KeepPrevious(const Search& search, const Result& best, flo
 }
 
 Vector3Int ReverseSolveCell(ConnectionPointId point, Vector3 slotOffset, uint8_t rotation, bool halfCellXZ) {
-    // Where the slot would be if the piece stood in the first cell.
+    // Where the slot would be if the piece were in the first cell.
     ScaffoldPieceData piece{.rotation = rotation};
     ConnectionPointId slot = piece.SlotToConnectionPoint({.localOffset = slotOffset}, halfCellXZ);
     Vector3Int steps{point.columnX - slot.columnX, point.heightIndex - slot.heightIndex,
@@ -90,7 +90,7 @@ std::vector<ConnectionPointId> FindNearbyOccupied(const ScaffoldGrid& grid, Vect
     return nearby;
 }
 
-// On the ground it stands wherever there is room; higher up, on the end of another piece.
+// On the ground it can go wherever there is room; higher up, only on the end of another piece.
 Result FindBestPole(const Search& search) {
     const ScaffoldGrid& grid = search.grid;
     const ScaffoldPieceDefinition* definition = grid.GetDefinition(search.type);

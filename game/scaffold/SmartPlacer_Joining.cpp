@@ -9,10 +9,10 @@ constexpr float MaxAimDistance = 4; // metres from the aim to the middle of the 
 constexpr float DistanceTie = 0.05f, AlignTie = 0.1f, FacingTie = 0.01f;
 constexpr float Farthest = 1e30f;
 
-// How well a place fits the aim. What stands first decides, unless the two are about equal in it.
+// How well a place fits the aim. The first criterion decides, unless the two are about equal in it.
 struct Fit {
     float pieceDistance = Farthest; // from the aim
-    float axisAlign = -1;           // with the frame that it joins
+    float axisAlign = -1;           // with the frame that it is attached to
     float rayDistance = Farthest;   // from the line of sight
     float facing = -2;              // along the line of sight
     float eyeDistance = Farthest;
@@ -83,7 +83,7 @@ private:
         }
     }
 
-    // Shown when nothing else is found: the one that lacks least.
+    // Shown if nothing else is found: the one that lacks the fewest bolts.
     void RememberInsufficient(const ScaffoldPieceData& piece, int connected) {
         if (connected < 1 || connected < _mostConnected) return;
         float nearest = Farthest;
@@ -106,8 +106,8 @@ private:
                 .eyeDistance = Distance(middle, _eye)};
     }
 
-    // With that axis of the frame which leads from the joint towards the aim. What hangs from the middle of a beam
-    // stands across it.
+    // Uses the axis of the frame that leads from the joint towards the aim. Pieces attached to the middle of a beam
+    // go across it.
     float AlignmentOf(const ScaffoldPieceData& piece) const {
         float best = 0;
         for (ConnectionPointId point : piece.GetBoltedPoints(_definition)) {
@@ -137,7 +137,7 @@ private:
     const Search& _search;
     const ScaffoldGrid& _grid;
     const ScaffoldPieceDefinition& _definition;
-    const Vector3 _aim, _eye, _sight; // as the grid sees them
+    const Vector3 _aim, _eye, _sight; // relative to the grid
     Vector3 _flatSight;
 
     OrderedSet<Vector3Int> _seen; // cells, with the rotation in y

@@ -2,14 +2,14 @@
 
 namespace {
 
-// A piece as the calculation sees it. Others are named by their number in the list.
+// A piece, as used in the calculation. Others are referred to by their index in the list.
 struct Node {
     int id;
     const ScaffoldPieceData* piece;
     const ScaffoldPieceDefinition* definition;
     bool isComplete;
-    std::vector<int> neighbours = {};           // of pending pieces: none
-    std::vector<std::vector<int>> holders = {}; // for each tight bolt: the finished frames that it grips
+    std::vector<int> neighbours = {};           // empty for pending pieces
+    std::vector<std::vector<int>> holders = {}; // for each tight bolt: the finished frames that it holds
     bool falls = false;
     int depth = -1;
     float stability = 0;
@@ -67,7 +67,7 @@ private:
         return holders;
     }
 
-    // In the grid's order: who falls holds nobody who comes later.
+    // In the grid's order: a piece that falls no longer holds any later ones.
     bool DropUnbolted() {
         bool changed = false;
         for (Node& node : _nodes) {

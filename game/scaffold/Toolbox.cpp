@@ -63,7 +63,7 @@ ItemPose Toolbox::ComputeHold(const HoldContext& context) {
         UpdatePreviews(context);
     }
     ItemPose pose = Super::ComputeHold(context);
-    constexpr Vector3 toHip{0, -0.55f, -0.3f}; // where others see it carried
+    constexpr Vector3 toHip{0, -0.55f, -0.3f}; // where others see it being carried
     if (!IsOwner()) pose.position += context.bodyRotation * toHip;
     return pose;
 }
@@ -152,7 +152,7 @@ void Toolbox::CmdCancelPiece(Connection& sender, int pieceId) {
     if (scaffold->ServerRemovePendingPiece(pieceId)) Refill(1);
 }
 
-// Saves
+// Saving
 
 HeldItem::SaveData Toolbox::GetItemSaveData() const {
     SaveData data = Super::GetItemSaveData();

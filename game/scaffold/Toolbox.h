@@ -1,8 +1,8 @@
-// What players build scaffolds with: a box with a stock of pieces. Its holder turns the wheel to choose one, sees
-// where it would go, and places it; a piece on which nobody has worked yet can be taken back.
+// What players build scaffolds with: a box with a stock of pieces. Its holder selects one with the wheel, sees where
+// it would go, and places it. A piece that nobody has worked on yet can be taken back.
 //
 //     Toolbox.cpp        placing and taking back
-//     Toolbox_Shows.cpp  what it shows and tells
+//     Toolbox_Shows.cpp  previews, displays and prompts
 #pragma once
 
 #include "game/player/items/HeldItem.h"
@@ -21,7 +21,7 @@ class Toolbox : public HeldItem {
     COMPONENT(Toolbox, HeldItem);
 
 public:
-    static bool& DebugInfinite(); // all boxes build for free, and at once
+    static bool& DebugInfinite(); // with all boxes, building is free and immediate
 
     int MaxPieces() const { return maxPieces; }
     int RemainingPieces() const { return _remainingPieces; }
@@ -35,7 +35,7 @@ public:
     bool HoldsFloor() const {
         return CurrentPieceType() == PieceType::FullFloor || CurrentPieceType() == PieceType::HalfFloor;
     }
-    const ScaffoldPieceDefinition* CurrentDefinition() const; // none without a scaffold in the scene
+    const ScaffoldPieceDefinition* CurrentDefinition() const; // null without a scaffold in the scene
     int SelectedIndex() const { return _selectedIndex; }
     int PieceCount() const { return int(availablePieces.size()); }
     void CycleSelection(int delta);
@@ -75,11 +75,11 @@ private:
     void Jingle();
 
     // Set in content
-    std::vector<PieceType> availablePieces{PieceType::Pole}; // in the order of the wheel
+    std::vector<PieceType> availablePieces{PieceType::Pole}; // in the wheel's order
     int maxPieces = 20;
     float placementRange = 10;
     std::vector<std::string> placementLayers,
-        overlapLayers; // what one may aim at; what must not be in the way
+        overlapLayers; // what can be aimed at; what mustn't be in the way
     std::shared_ptr<Material> ghostValidMaterial, ghostInvalidMaterial, ghostWarningMaterial,
         poleSpotMaterial;
     std::shared_ptr<Mesh> poleSpotMesh;
@@ -93,7 +93,7 @@ private:
     bool instantBuild = false;
 
     Sync<int> _remainingPieces{this, 0, &Toolbox::OnRemainingChanged};
-    int _selectedIndex = 0; // each peer's own
+    int _selectedIndex = 0; // separate on each peer
     Ref<PlacementGhost> _ghost;
     Ref<PoleSpotMarkers> _poleSpots;
     Vector3 _lastAimOrigin, _lastAimDirection;

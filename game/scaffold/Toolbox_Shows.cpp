@@ -11,7 +11,7 @@
 #include "game/scaffold/Toolbox.h"
 #include "game/words/LocalizationManager.h"
 
-// Only the holder builds, so only the holder sees them.
+// Only the holder can build, so only the holder sees them.
 void Toolbox::UpdatePreviews(const HoldContext& context) {
     _lastAimOrigin = context.aimOrigin, _lastAimDirection = context.aimDirection;
     const ScaffoldManager* manager = ScaffoldManager::Instance();
@@ -44,7 +44,7 @@ void Toolbox::OnRemainingChanged(int before, int now) {
     UpdateFillDisplay();
 }
 
-// The level is that of the empty part.
+// _Level is the empty part.
 void Toolbox::UpdateFillDisplay() {
     float fraction = maxPieces < 1 ? 0 : float(_remainingPieces) / float(maxPieces);
     if (fillRenderer) fillRenderer->Overrides().Set("_Level", 1 - fraction);
@@ -59,7 +59,7 @@ void Toolbox::Jingle() {
                [this](float weight) { jingleMesh->SetShape(0, weight); }, {.ease = Ease::Punch});
 }
 
-// What it tells
+// Descriptions and prompts
 
 ItemAttribute Toolbox::PartsMeter() const {
     return ItemAttribute::Meter("Attr_Parts", _remainingPieces, maxPieces);
@@ -90,7 +90,7 @@ void Toolbox::GetShopDescription(std::vector<std::string>& lines) const {
     lines.push_back(LocalizationManager::Get("Item_Stat_CapacityPieces", {std::to_string(maxPieces)}));
 }
 
-// Ladders hang from beams, all else joins poles, but nothing joins a plan.
+// Ladders are attached to beams and everything else to poles, but nothing can be attached to a plan.
 bool Toolbox::IsPlanInSight() const {
     constexpr float Beside = 2.5f; // metres
     const ScaffoldManager* manager = ScaffoldManager::Instance();

@@ -1,4 +1,4 @@
-// Building with the toolbox, as players do. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+// Building with the toolbox, as players do. With EGGSHIFT_PICTURES=FOLDER, pictures are saved there.
 #include "game/scaffold/Toolbox.h"
 
 #include "engine/net/NetworkClient.h"
@@ -90,7 +90,7 @@ struct Builder {
 };
 }
 
-TEST_CASE("a builder places what is meant, climbs it, and takes back what was not") {
+TEST_CASE("builders place what they mean to, climb it, and take back what they don't want") {
     Builder builder;
     PlayingMember &worker = builder.worker, &host = builder.host;
     using enum PieceType;
@@ -108,12 +108,12 @@ TEST_CASE("a builder places what is meant, climbs it, and takes back what was no
         {CrossBeamH, {0, 3, 1.5f}, {23, 2, 16}, 0},
         {CrossBeamH, {1.5f, 3, 3}, {24, 2, 17}, 1},
         {FullFloor, {1.5f, 3, 1.5f}, {24, 2, 16}},
-        {CrossBeamH, {3, 3, 1.5f}, {25, 2, 16}, 0}, // also below a floor
+        {CrossBeamH, {3, 3, 1.5f}, {25, 2, 16}, 0}, // even below a floor
         {Ladder, {1.5f, 3, 0}, {24, 2, 15}},
         {Pole, {0, 3, 0}, {11, 2, 7}},
         {CrossBeamDiag, {0, 2.2f, 1.5f}, {23, 1, 16}},
     };
-    // Nobody builds through a cart, which would stand there for good.
+    // Players can't build through a cart, which would be stuck there.
     auto putCart = [&](Vector3 at) {
         host.Do([&] { GolfCart::Find("cart_1")->ServerTeleportTo(at, {}); });
         builder.crew.Run(0.3);
@@ -149,13 +149,13 @@ TEST_CASE("a builder places what is meant, climbs it, and takes back what was no
     }
     CHECK(builder.Box().RemainingPieces() == 8);
 
-    // Who looks at the floor past a pole doesn't mean its top.
+    // Looking at the floor past a pole doesn't mean the pole's top.
     builder.Choose(Pole);
     Vector3 past = ProjectOnPlane(builder.place - worker.Body()->WorldPosition(), Vector3::Up()).Normalized();
     builder.Aim(builder.place + past * 1.5f + Vector3{past.z, 0, -past.x} * 0.3f);
     CHECK((!builder.Ghost().IsValid() || builder.Ghost().TargetCell().y == 0));
 
-    // Under the floor a ladder leads nowhere, and the climber learns why.
+    // Under the floor a ladder leads nowhere, and the climber is told why.
     worker.Stand(builder.place + Vector3{1.5f, 0.05f, 1}, builder.place + Vector3{1.5f, 1.6f, -3});
     builder.crew.Run(0.6);
     worker.Hold(Key::W);
@@ -183,7 +183,7 @@ TEST_CASE("a builder places what is meant, climbs it, and takes back what was no
     CHECK(builder.Box().RemainingPieces() == 8);
     CHECK(host.Do([] { return ScaffoldManager::Instance()->Grid().pieces.Size(); }) == std::size(plan));
 
-    // Who stands on a floor goes down with it, and gets something for that.
+    // Players standing on a floor go down with it, and earn an achievement.
     std::string heard;
     worker.Do([&] {
         NetworkClient::OnMessage<AchievementMessage>(
@@ -195,7 +195,7 @@ TEST_CASE("a builder places what is meant, climbs it, and takes back what was no
     CHECK(worker.Body()->WorldPosition().y < builder.place.y + 0.5f);
 }
 
-TEST_CASE("who finds no place for a piece learns what it wants") {
+TEST_CASE("players who can't find a place for a piece are told what it needs") {
     Builder builder;
     auto clickWith = [&](PieceType type) {
         builder.Choose(type);
@@ -217,14 +217,14 @@ TEST_CASE("who finds no place for a piece learns what it wants") {
     CHECK(clickWith(FullFloor) == "Tip_ScaffoldNeedsConnections");
 }
 
-TEST_CASE("a second click on a pole's place says that the pole is only a plan, also from the hall") {
+TEST_CASE("a second click on a pole's place says that the pole is only a plan, even from the hall") {
     Builder builder;
     builder.worker.Stand({16.3f, 0.05f, 0}, {8, 0, 0});
     builder.Choose(PieceType::Pole);
     builder.Aim({7.7f, builder.place.y, 0});
     REQUIRE(builder.Ghost().IsValid());
     builder.Press("leftButton");
-    builder.worker.Do([] { Tips::Withdraw("Tip_ScaffoldHologram"); }); // told with the first
+    builder.worker.Do([] { Tips::Withdraw("Tip_ScaffoldHologram"); }); // shown with the first one
     builder.crew.Run(10);
     CHECK(builder.Tip() == "");
     builder.Press("leftButton");
@@ -232,7 +232,7 @@ TEST_CASE("a second click on a pole's place says that the pole is only a plan, a
     CHECK(builder.Status().find("—") != std::string::npos);
 }
 
-TEST_CASE("a second click builds nothing where nobody looks") {
+TEST_CASE("a second click builds nothing where the player isn't looking") {
     Builder builder;
     builder.host.Do([] {
         for (int x : {11, 12}) GameObject::Find<ScaffoldSync>()->ServerPlace(PieceType::Pole, {x, 0, 7}, 0);
@@ -263,7 +263,8 @@ TEST_CASE("a hammer bolts a piece tight, and brings it down again") {
             return pole ? pole->Tightness(0) : -1;
         });
     };
-    // Who stands too far away learns why nothing happens, also with the floor before the bolt in reach.
+    // Players who are too far away are told why nothing happens, even if the floor in front of the bolt is within
+    // reach.
     for (auto [from, at] : {std::pair(3.6f, 0.1f), {3.0f, 0.55f}}) {
         worker.Stand(builder.place + Vector3{0.2f, 0.05f, from}, builder.place + Vector3{0.2f, 0, at});
         builder.crew.Run(0.6);
@@ -279,7 +280,7 @@ TEST_CASE("a hammer bolts a piece tight, and brings it down again") {
     }
     CHECK(tightness() == 0);
 
-    // Not quite at the bolt, or at the pole itself: it is found.
+    // Not quite at the bolt, or at the pole itself: the bolt is still found.
     worker.Stand(builder.place + Vector3{0.9f, 0.05f, 1}, builder.place + Vector3{0.2f, 0.3f, 0.1f});
     builder.crew.Run(0.6);
     builder.Press("leftButton");
@@ -296,10 +297,10 @@ TEST_CASE("a hammer bolts a piece tight, and brings it down again") {
     CHECK(worker.Do([] { return !ScaffoldManager::Instance()->GetVisual(0)->IsPending(); }));
     builder.crew.Run(1);
 
-    // Loosening takes a better aim, and says so.
+    // Loosening needs a better aim, and says so.
     Vector3 bolt = worker.Do([] { return ScaffoldManager::Instance()->GetVisual(0)->Bolt(0)->AimPoint(); });
     builder.crew.Run(5);
-    for (Vector3 aside : {Vector3{0.3f, 0, 0}, {-0.4f, 2.2f, 0}}) { // before the floor, and in the air
+    for (Vector3 aside : {Vector3{0.3f, 0, 0}, {-0.4f, 2.2f, 0}}) { // in front of the floor, and in the air
         builder.Aim(bolt + aside);
         builder.Press("rightButton");
         builder.crew.Run(0.4);
@@ -314,7 +315,7 @@ TEST_CASE("a hammer bolts a piece tight, and brings it down again") {
     worker.HoldButton("rightButton", false);
 }
 
-TEST_CASE("who looks up from a ladder at a bolt too far away doesn't strike the one before his nose") {
+TEST_CASE("looking up from a ladder at a bolt too far away doesn't strike the one right ahead") {
     Builder builder("Hammer");
     PlayingMember &worker = builder.worker, &host = builder.host;
     auto tightness = [&](int piece) {
@@ -349,7 +350,7 @@ TEST_CASE("who looks up from a ladder at a bolt too far away doesn't strike the 
     climbAndStrike(0.4);
     CHECK(builder.Tip() == "Info_OutOfReach");
     CHECK(tightness(ladder) == 0.5f);
-    climbAndStrike(4); // he stays at the ladder's top, since no floor is there
+    climbAndStrike(4); // the player stays at the top of the ladder, as there is no floor
     CHECK(tightness(beam) == 0.25f);
 }
 
@@ -374,7 +375,7 @@ TEST_CASE("bolts of a floor without a pole below them take one blow and stay red
         });
     };
     const ScaffoldBoltVisual &held = boltAt({0, 3, 0}), &loose = boltAt({3, 3, 0}),
-                             &lastHeld = boltAt({3, 3, 3}); // then only a red one is missing
+                             &lastHeld = boltAt({3, 3, 3}); // after it, only a red one is missing
     builder.Picture("floor-on-two-poles");
     for (const ScaffoldBoltVisual* bolt : {&loose, &held, &lastHeld}) {
         Vector3 at = worker.Do([&] { return bolt->AimPoint(); });
@@ -401,7 +402,7 @@ TEST_CASE("bolts of a floor without a pole below them take one blow and stay red
     builder.Picture("floor-on-three-poles");
 }
 
-TEST_CASE("who stands in a finished piece learns why it isn't firm") {
+TEST_CASE("players standing in a finished piece are told why it isn't solid") {
     Builder builder("Hammer");
     builder.host.Do([] { GameObject::Find<ScaffoldSync>()->ServerPlace(PieceType::Pole, {11, 0, 7}, 0); });
     builder.worker.Stand(builder.place + Vector3{0, 0.05f, 0}, builder.place + Vector3{0, 1, 3});
@@ -411,7 +412,7 @@ TEST_CASE("who stands in a finished piece learns why it isn't firm") {
     CHECK(builder.Tip() == "Tip_ScaffoldOccupied");
 }
 
-TEST_CASE("who opens the toolbox in the shop learns where scaffolds stand") {
+TEST_CASE("players who open the toolbox in the shop are told where scaffolds can go") {
     Builder builder;
     builder.worker.Stand({-14, 0, -21}, {-14, 0, -24});
     builder.crew.Run(0.6);

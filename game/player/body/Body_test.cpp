@@ -38,7 +38,7 @@ struct Stage : SmallWorld {
 };
 }
 
-TEST_CASE("a body at rest keeps its feet on uneven ground, and turns them in steps") {
+TEST_CASE("a resting body keeps its feet on uneven ground, and turns them in steps") {
     Stage stage;
     stage.Box({0.3f, 0.06f, 0}, {0.5f, 0.12f, 2}); // under the right foot only
     stage.Go(1);
@@ -61,8 +61,8 @@ TEST_CASE("a body at rest keeps its feet on uneven ground, and turns them in ste
     CHECK(Distance(stage.Bone(HumanBone::LeftFoot), left) > 0.1f);
 }
 
-TEST_CASE("hands and feet hold the rungs of a ladder, and step one after the other") {
-    // The owner knows its ladder; a copy on another peer has only the stance and must feel for it.
+TEST_CASE("hands and feet hold the rungs of a ladder, and move one after the other") {
+    // The owner knows its ladder; a copy on another peer only has the stance and must find the ladder.
     for (bool isOwner : {true, false}) {
         INFO(isOwner);
         Stage stage;
@@ -96,17 +96,17 @@ TEST_CASE("hands and feet hold the rungs of a ladder, and step one after the oth
             Vector3 held = wrist.ToWorldPoint(PlayerHandIK::ToHandle(PlayerHandIK::HandleRadius));
             CHECK(Abs(held.y - stage.model.LadderLimbs().SnapToRung(held.y - 0.04f)) < 0.01f);
             CHECK(held.z == doctest::Approx(1).epsilon(0.01));
-            Vector3 fingers = wrist.Children()[0]->Forward(); // closed around it
+            Vector3 fingers = wrist.Children()[0]->Forward(); // closed around the rung
             CHECK(fingers.y < -0.75f);
         }
         stage.character.SetRagdoll();
         stage.character.ClearRagdoll();
         stage.Go(2);
-        CHECK(stage.Bone(HumanBone::LeftHand).y < 1.2f); // the hands hang again
+        CHECK(stage.Bone(HumanBone::LeftHand).y < 1.2f); // the hands hang down again
     }
 }
 
-TEST_CASE("a shadow lies on the ground under the body, and fades as it rises") {
+TEST_CASE("a shadow is on the ground under the body, and fades as the body rises") {
     Stage stage;
     Renderer& shadow = *stage.model.gameObject.GetInChildren<GroundShadow>()->gameObject.Get<Renderer>();
     float last = 1;
@@ -122,7 +122,7 @@ TEST_CASE("a shadow lies on the ground under the body, and fades as it rises") {
     }
 }
 
-TEST_CASE("pictures for other eyes show the own body whole") {
+TEST_CASE("pictures for other eyes show the player's own body completely") {
     Stage stage;
     auto fade = [&] { return stage.model.coatRenderer->Overrides().GetFloat("_FadeEnd", -1); };
     float during = -1;
@@ -130,10 +130,10 @@ TEST_CASE("pictures for other eyes show the own body whole") {
     RenderTexture picture(4, 4);
     TimelapseRender::Render(&GameObject::Create("Eye").Add<Camera>(), &picture);
     CHECK(during == 0);
-    CHECK(fade() == -1); // as the first-person material has it
+    CHECK(fade() == -1); // as in the first-person material
 }
 
-TEST_CASE("stairs don't jolt the body, and it ends with them") {
+TEST_CASE("stairs don't jolt the body, and it stops rising when they end") {
     SteadyHeight steady;
     float highest = 0, jolt = 0, last = 0, speed = 0;
     for (int frame = 0; frame < 120; ++frame) {
@@ -144,17 +144,17 @@ TEST_CASE("stairs don't jolt the body, and it ends with them") {
         last = shown, speed = next;
     }
     CHECK(highest < 1.6f);
-    CHECK(jolt < 1.5f);                 // m/s between two frames; the stairs alone have 15
+    CHECK(jolt < 1.5f);                 // in m/s between two frames; the stairs alone cause 15
     steady.Follow(20, true, 1 / 60.0f); // another floor
     CHECK(Abs(steady.Follow(20, true, 1 / 60.0f)) < 0.01f);
 }
 
-TEST_CASE("what the animation is told of jumps and falls") {
+TEST_CASE("how jumps and falls are animated") {
     Stage stage;
     stage.Go(0.5);
     stage.input.jump = true;
     stage.Go(0.06);
-    CHECK(stage.animator.GetBool("Grounded")); // a hop is no fall
+    CHECK(stage.animator.GetBool("Grounded")); // a hop isn't a fall
     stage.input.jump = false;
     stage.Go(0.14);
     CHECK(!stage.animator.GetBool("Grounded"));
@@ -164,7 +164,7 @@ TEST_CASE("what the animation is told of jumps and falls") {
     stage.Go(1);
     CHECK(stage.animator.GetBool("Grounded"));
 
-    stage.input.move = {0.7071f, 0.7071f}; // a stick's diagonal fills the square
+    stage.input.move = {0.7071f, 0.7071f}; // a stick's diagonal becomes a full one
     stage.Go(1);
     CHECK(stage.animator.GetFloat("Move_X") == doctest::Approx(1).epsilon(0.01));
     CHECK(stage.animator.GetFloat("Speed") == doctest::Approx(0.5).epsilon(0.01));

@@ -1,4 +1,5 @@
-// The colours of the players' coats, for those who show them. Who keeps the coats stands above: white until then.
+// The colours of the players' coats, for code that shows them. A higher layer stores the coats; until then they are
+// white.
 #pragma once
 
 #include "engine/math/Vector.h"
@@ -6,9 +7,9 @@
 
 class CoatColors {
 public:
-    static Color Of(uint64_t player);     // by the id of an account
-    static Event<uint64_t>& AnyChanged(); // 0: perhaps everybody's
-    static void DressNewcomers();         // on the server: in coats that tell them apart
+    static Color Of(uint64_t player);     // by account id
+    static Event<uint64_t>& AnyChanged(); // 0: possibly everyone's
+    static void DressNewcomers();         // on the server: gives them coats that tell them apart
 
     virtual ~CoatColors() = default;
     virtual Color GetEquippedColor(uint64_t player) const = 0;

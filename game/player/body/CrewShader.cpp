@@ -1,5 +1,5 @@
-// The surface of crew members: it fades where it is close to the eyes, and the coat has its owner's colour
-// and, on the back, name and number. Places are those of the mesh at rest, with the arms stretched out.
+// The surface of crew members: it fades close to the eyes, and the coat has its owner's colour and, on the back, name
+// and number. Positions are those of the mesh at rest, with the arms stretched out.
 #include "engine/render/Shader.h"
 
 static const Shader s_crew("Crew", R"glsl(
@@ -7,29 +7,29 @@ uniform float _Roughness = 0.8;
 uniform vec4 _CoatColor = vec4(1, 1, 1, 0); // only coats have one
 uniform sampler2D _NameTex;
 uniform vec4 _NamePlace = vec4(0, 1.19, 0.27, 0.27); // its middle and size on the back
-uniform float _FadeStart = 0; // metres from the eyes; nearer ones are not seen
+uniform float _FadeStart = 0; // metres from the eyes; anything nearer is invisible
 uniform float _FadeEnd = 0;
-uniform float _EyesBack = 0; // metres that something keeps the eyes back: they would look into all but arms
-uniform float _ArmsFrom = 0.14; // metres from the body's middle; nearer to it, a sleeve fades as the body does
-uniform float _ArmsOnly = 0; // metres from eyes that are within the body; nearer than that only arms show
+uniform float _EyesBack = 0; // metres that walls push the eyes back: they would see into all but the arms
+uniform float _ArmsFrom = 0.14; // metres from the body's middle; nearer to it, a sleeve fades like the body
+uniform float _ArmsOnly = 0; // metres from eyes inside the body; nearer than that, only arms are visible
 
 void Describe(inout Surface s) {
     float fromEyes = length(cameraPosition.xyz - s.position), distance = fromEyes;
     bool showsArmsOnly = fromEyes < _ArmsOnly;
     float arm = smoothstep(_ArmsFrom, _ArmsFrom + 0.08, abs(s.local.x)) * smoothstep(1.18, 1.27, s.local.y);
     float limb = max(arm, 1 - smoothstep(0.65, 0.8, s.local.y));
-    distance *= 1 + 5 * limb; // arms stay, and the legs of who tumbles
+    distance *= 1 + 5 * limb; // arms stay, and so do the legs of tumbling players
     if (s.local.y > 1.33 && abs(s.local.x) < 0.13)
-        distance *= 0.6; // nobody looks down his own collar
+        distance *= 0.6; // players shouldn't look down their own collars
     if (_CoatColor.a == 0 && s.local.y > 0.85 && abs(s.local.x) < 0.6)
-        distance *= 0.45; // the shirt goes before the coat over it
+        distance *= 0.45; // the shirt fades before the coat over it
     if (distance < _FadeEnd) {
         float seen = (distance - _FadeStart) / max(_FadeEnd - _FadeStart, 1e-4);
         if (seen <= Hash(vec3(gl_FragCoord.xy, 1))) discard;
     }
-    // A sleeve without its coat ends little by little, not in an open funnel.
+    // A sleeve without its coat fades out gradually, instead of ending in an open funnel.
     float sleeve = smoothstep(0.2, 0.45, abs(s.local.x));
-    if (showsArmsOnly) sleeve *= smoothstep(0.2, 0.45, fromEyes); // nobody looks into one that flies past
+    if (showsArmsOnly) sleeve *= smoothstep(0.2, 0.45, fromEyes); // nobody sees into one that flies past
     float armsOnly = showsArmsOnly ? 1 : _FadeEnd > 0 ? smoothstep(0.02, 0.08, _EyesBack) : 0;
     if (Hash(vec3(gl_FragCoord.xy, 2)) >= mix(1, arm * sleeve, armsOnly)) discard;
     s.albedo = s.color.rgb * _CoatColor.rgb;

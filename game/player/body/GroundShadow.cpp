@@ -13,7 +13,7 @@ COMPONENT_CLASS(GroundShadow) { FIELDS(strength, standing, fadeHeight); }
 
 static const Shader s_shadow("Ground shadow", R"glsl(
 uniform float _Strength = 0;
-uniform vec4 _Core = vec4(0, 0, 0.75, 0); // metres to each side in which it is darkest, and in which it fades
+uniform vec4 _Core = vec4(0, 0, 0.75, 0); // metres to each side where it is darkest, and over which it fades
 void Describe(inout Surface s) {
     s.albedo = s.emission = vec3(0);
     s.alpha = _Strength * smoothstep(_Core.z, 0, length(max(abs(s.local.xz) - _Core.xy, 0)));
@@ -23,7 +23,7 @@ void Describe(inout Surface s) {
 
 void GroundShadow::Awake() {
     _animator = gameObject.GetInParents<Animator>();
-    // Only now, so that it is no part of what is outlined, or pictured for the shop.
+    // Not earlier, so that it isn't outlined, or visible in the shop's pictures.
     _renderer = gameObject.Add<MeshRenderer>();
     _renderer->mesh = Assets::Load<Mesh>("Meshes/Crew/Shadow");
     _renderer->castShadows = false;
@@ -35,7 +35,7 @@ void GroundShadow::Awake() {
 void GroundShadow::LateUpdate() {
     const Transform* hips = _animator ? _animator->Bone(HumanBone::Hips) : nullptr;
     const Transform& body = hips ? *hips : *transform.Parent();
-    constexpr float inside = 0.12f; // the ray begins so high above it, but below what a cart is made of
+    constexpr float inside = 0.12f; // how far above it the ray begins, which is still below a cart's parts
     Vector3 middle = body.Position() + Vector3{0, inside, 0};
     RaycastHit ground;
     _renderer->forcedOff = !Physics::Raycast(middle, {0, -1, 0}, ground, inside + standing + fadeHeight,

@@ -1,5 +1,5 @@
-// A soft shadow under something that moves: a body, a cart, a robot. The lamps of large rooms cast none that could be
-// seen, and without one it seems to float. At a scale of 1 it is as large as a body's, 1.5 m across.
+// A soft shadow under something that moves: a body, a cart, a robot. The lamps in large rooms don't cast visible
+// ones, and without a shadow it seems to float. At a scale of 1 it fits a body, 1.5 m across.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -12,8 +12,8 @@ class GroundShadow : public Component {
 
 public:
     float strength = 0.75f;
-    float standing = 1; // how high above the ground a body's hips are at most, or else the parent's origin
-    float fadeHeight = 1.2f; // so much higher it has none
+    float standing = 1;      // greatest height of a body's hips, or otherwise the parent's origin
+    float fadeHeight = 1.2f; // above `standing`, where the shadow is gone
 
 protected:
     void Awake() override;

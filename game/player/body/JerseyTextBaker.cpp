@@ -27,7 +27,7 @@ void JerseyTextBaker::Awake() {
     require(bool(numberText), "numberText");
     require(bool(nameText), "nameText");
     if (!bakeCamera) return;
-    bakeCamera->SetEnabled(false); // it draws when asked
+    bakeCamera->SetEnabled(false); // it renders on request
     bakeCamera->background = {0, 0, 0, 0};
 }
 

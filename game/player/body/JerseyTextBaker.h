@@ -1,5 +1,5 @@
-// Prints players' numbers, names and pictures for their backs. One rig in the scene, away from all else,
-// serves all.
+// Renders players' numbers, names and pictures for their backs. One rig in the scene, away from everything else,
+// serves everyone.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -19,11 +19,11 @@ public:
     Ref<Camera> bakeCamera;
     Ref<RawImage> avatarQuad;
     Ref<UiText> numberText, nameText;
-    int resolution = 512; // pixels each way
+    int resolution = 512; // width and height
 
-    static JerseyTextBaker* Instance(); // none in a scene without one
+    static JerseyTextBaker* Instance(); // null in a scene without one
 
-    // None without a graphics device.
+    // Null without a graphics device.
     std::shared_ptr<Texture> Bake(int oneBasedNumber, const std::string& playerName,
                                   const std::shared_ptr<Texture>& avatar);
 

@@ -57,7 +57,7 @@ void PlayerCharacterModel::Init(bool isOwned) {
     TimelapseRender::Ended().Add(this, [=] { showIn(false); });
 }
 
-// Once a frame
+// Every frame
 
 void PlayerCharacterModel::UpdateModel(const CharacterState& state, Vector2 moveInput, bool sprinting,
                                        Quaternion cameraRotation, float deltaTime) {
@@ -70,7 +70,7 @@ void PlayerCharacterModel::UpdateModel(const CharacterState& state, Vector2 move
 }
 
 void PlayerCharacterModel::UpdateRemoteModel(Quaternion cameraRotation, Stance stance, float deltaTime) {
-    // The stance is here before the motion that belongs to it: hands would let go of ladders too early.
+    // The stance arrives before the matching motion, so hands would let go of ladders too early.
     if (_animator->GetBool(OnLadder))
         stance = Stance::Ladder;
     else if (stance == Stance::Ladder)
@@ -97,7 +97,7 @@ void PlayerCharacterModel::Pose(Quaternion cameraRotation, float deltaTime) {
                                                                             : standLook);
     if (_ladderLimbs->Climb(stance == Stance::Ladder, motorTransform->transform, deltaTime)) return;
     PlaceFeet();
-    if (stance == Stance::Station) return; // it places the hands
+    if (stance == Stance::Station) return; // the station places the hands
     _handIK->ReleaseLeftHand();
     _handIK->ReleaseRightHand();
 }
@@ -107,12 +107,12 @@ void PlayerCharacterModel::TurnLowerBody(float deltaTime) {
     transform.SetRotation(Quaternion::Euler(0, _lowerBodyYaw, 0));
 }
 
-// While it walks, the body faces where the player looks. At rest the feet turn only when the twist is too
-// great.
+// While walking, the body faces where the player is looking. At rest, the feet only turn when the body is twisted too
+// far.
 float PlayerCharacterModel::NextLowerBodyYaw(float deltaTime) {
     Stance stance = _currentState.stance;
     float motorYaw = GetMotorRotation().EulerAngles().y, twist = DeltaAngle(_lowerBodyYaw, _aimYaw);
-    // Once it turns on the spot, it goes on until the twist is half of what started it.
+    // Once it starts turning on the spot, it continues until the twist is half of what triggered it.
     _turnsOnTheSpot = Abs(twist) > lowerBodyTurnThreshold * (_turnsOnTheSpot ? 0.52f : 1);
 
     if (stance == Stance::Station && _bodyRotationWeight < 1) {
@@ -133,7 +133,7 @@ float PlayerCharacterModel::NextLowerBodyYaw(float deltaTime) {
 void PlayerCharacterModel::SetAnimatorParameters(float deltaTime) {
     Stance stance = _currentState.stance;
     bool moves = _rawMoveInput.SqrLength() > 0.001f;
-    // A stick's circle becomes a square: a full diagonal gives (1, 1).
+    // Turns a stick's circle into a square: a full diagonal becomes (1, 1).
     float longer = Max(Abs(_rawMoveInput.x), Abs(_rawMoveInput.y));
     Vector2 move = longer > 0.001f ? _rawMoveInput * (_rawMoveInput.Length() / longer) : Vector2();
     float moveTime = moves ? moveDampTime : moveStopDampTime;
@@ -142,7 +142,7 @@ void PlayerCharacterModel::SetAnimatorParameters(float deltaTime) {
     _animator->SetFloat(Speed, !moves ? 0 : _sprinting ? 1 : 0.5f, speedDampTime, deltaTime);
     _animator->SetFloat(VerticalSpeedName, VerticalSpeed(), verticalSpeedDampTime, deltaTime);
 
-    // Short hops don't count as a fall; a jump shows at once.
+    // Short hops don't count as falls; jumps are shown at once.
     bool falls = !_currentState.grounded && stance != Stance::Station && stance != Stance::Ragdoll;
     bool jumps = falls && stance != Stance::Ladder && !_pastPeak && _launchVelocityY > 1;
     _animator->SetBool(Jumping, jumps);
@@ -155,7 +155,7 @@ void PlayerCharacterModel::SetAnimatorParameters(float deltaTime) {
     _animator->SetBool(Crouching, stance == Stance::Crouch);
 }
 
-// How far a jump has come: 0 at its start, 0.5 at the top, 1 when the fall is as fast as the start was.
+// A jump's progress: 0 at its start, 0.5 at the top, 1 when falling as fast as it started.
 float PlayerCharacterModel::VerticalSpeed() {
     if (_currentState.grounded) return 0;
     float speed = _currentState.velocity.y;
@@ -182,7 +182,7 @@ void PlayerCharacterModel::SetLowerBodyYaw(float yaw) {
     transform.SetRotation(Quaternion::Euler(0, yaw, 0));
 }
 
-// Where it is
+// Positions
 
 Transform& PlayerCharacterModel::GetHeadBone() const { return *_animator->Bone(HumanBone::Head); }
 Vector3 PlayerCharacterModel::GetEyePosition() const { return GetHeadBone().ToWorldPoint(eyeOffset); }
@@ -192,7 +192,7 @@ Quaternion PlayerCharacterModel::GetMotorRotation() const { return motorTransfor
 
 // Clothes
 
-// The owner's own body fades where it is close to the eyes. Eyes within a body see only its arms.
+// The owner's own body fades close to the eyes. Eyes inside a body only see its arms.
 void PlayerCharacterModel::Dress() {
     const std::shared_ptr<Material>& material = _isOwned ? firstPersonMaterial : thirdPersonMaterial;
     bool asOthersSee = !_isOwned || _spectatorLook || _isInPicture;
@@ -216,7 +216,7 @@ void PlayerCharacterModel::SetEyesWithin(bool within) {
 }
 
 void PlayerCharacterModel::SetEyesBack(float distance) {
-    bool climbs = _currentState.stance == Stance::Ladder; // then one watches the hands, past the sleeves
+    bool climbs = _currentState.stance == Stance::Ladder; // players then watch their hands, past the sleeves
     for (const auto& renderer : bodyRenderers) {
         if (!renderer) continue;
         renderer->Overrides().Set("_EyesBack", climbs ? 0 : distance);

@@ -1,9 +1,9 @@
-// The body that others see: turned, posed and dressed after the motion of the invisible capsule and the
-// player's aim.
+// The body that others see: turned, posed and dressed according to the invisible capsule's motion and the player's
+// aim.
 //
-// On the owner it is driven by the state of the motor and the input. The other peers have the animator's
-// parameters from the owner, and with the relayed view they do the rest in the same way: where the body
-// looks, and where its feet and hands are.
+// On the owner's peer it is driven by the motor's state and the input. The other peers receive the animator's
+// parameters and the view from the owner, and work out the rest in the same way: where the body looks, and where its
+// feet and hands are.
 #pragma once
 
 #include "engine/animation/Animator.h"
@@ -23,17 +23,17 @@ class PlayerCharacterModel : public Component {
     COMPONENT(PlayerCharacterModel, Component);
 
 public:
-    Ref<GameObject> motorTransform; // of the capsule
+    Ref<GameObject> motorTransform; // the capsule's
     std::vector<Ref<Renderer>> bodyRenderers;
     Ref<Renderer> coatRenderer;
     Ref<UiText> nameTag;                      // sewn onto the coat
-    std::vector<Ref<GameObject>> accessories; // only others see them
+    std::vector<Ref<GameObject>> accessories; // only visible to others
     std::shared_ptr<Material> firstPersonMaterial, thirdPersonMaterial;
 
-    Vector3 eyeOffset{0, 0.08f, 0.08f}; // from the head bone
+    Vector3 eyeOffset{0, 0.08f, 0.08f}; // relative to the head bone
     float moveDampTime = 0.1f, moveStopDampTime = 0.15f, speedDampTime = 0.15f, verticalSpeedDampTime = 0.1f;
     float lowerBodyTurnSpeed = 8;      // 1/s
-    float lowerBodyTurnThreshold = 60; // degrees that a body at rest may be twisted
+    float lowerBodyTurnThreshold = 60; // how many degrees a resting body can be twisted
     float ladderLowerBodyLimit = 25;
     PlayerLookIK::Weights standLook{0.3f, 0.6f, 0.2f, 0.5f}, climbLook{0.1f, 0.8f, 0.3f, 0.5f};
 
@@ -41,7 +41,7 @@ public:
     void InitCoat(PlayerController& controller);
     void InitNameTexture(PlayerController& controller);
 
-    // Once a frame.
+    // Call once a frame.
     void UpdateModel(const CharacterState& state, Vector2 moveInput, bool sprinting,
                      Quaternion cameraRotation, float deltaTime);
     void UpdateRemoteModel(Quaternion cameraRotation, Stance stance, float deltaTime);
@@ -52,9 +52,9 @@ public:
     Transform& GetHeadBone() const;
     Vector3 GetMotorPosition() const;
     Quaternion GetMotorRotation() const;
-    Vector3 GetSteadyPosition() const; // of the motor, without the jolts of steps
+    Vector3 GetSteadyPosition() const; // of the motor, smoothed over steps
 
-    void SetLowerBodyYaw(float yaw); // and keeps it until UnlockRotation
+    void SetLowerBodyYaw(float yaw); // until UnlockRotation
     void UnlockRotation() { _rotationLocked = false; }
 
     // While a station holds the body.
@@ -63,9 +63,9 @@ public:
     void SetSittingPose(bool sits) { _sittingPose = sits; }
     void SetStationAllowsFootIK(bool allows) { _stationAllowsFootIK = allows; }
 
-    void SetEyesBack(float distance); // by a wall: the body fades, instead of being seen from within
-    void SetEyesWithin(bool within);  // of who is limp or leaves it for a film, or of who ran into it
-    void SetSpectatorLook(bool on);   // another camera of the owner sees the body as others do
+    void SetEyesBack(float distance); // near a wall: the body fades instead of being seen from inside
+    void SetEyesWithin(bool within);  // when limp, out of the body in a cutscene, or running into it
+    void SetSpectatorLook(bool on);   // another camera of the owner shows the body as others see it
     bool HasSpectatorLook() const { return _spectatorLook; }
 
 protected:
@@ -90,7 +90,7 @@ private:
     Ref<PlayerLookIK> _lookIK;
     Ref<PlayerLadderLimbs> _ladderLimbs;
     bool _isOwned = false, _spectatorLook = false, _hasEyesWithin = false;
-    bool _isInPicture = false; // one is being made for other eyes than the player's
+    bool _isInPicture = false; // a picture is being taken for somebody else's eyes
 
     CharacterState _currentState;
     Vector2 _rawMoveInput;

@@ -30,7 +30,7 @@ void PlayerEffort::OnAnimatorIK() {
     float left = 1 - _animator->leftHand.positionWeight, right = 1 - _animator->rightHand.positionWeight;
     turn(HumanBone::LeftUpperArm, Quaternion::Euler(0, 0, -freeArm * left));
     turn(HumanBone::RightUpperArm, Quaternion::Euler(0, 0, freeArm * right));
-    // The feet stay where they are: the knees give way.
+    // The feet stay where they are, and the knees bend.
     float standing = Min(_animator->leftFoot.positionWeight, _animator->rightFoot.positionWeight);
     if (Transform* hips = _animator->Bone(HumanBone::Hips))
         hips->SetPosition(hips->Position() + body * Vector3{0, -knees, ahead} * standing);

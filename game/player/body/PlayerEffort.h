@@ -1,5 +1,5 @@
-// Hard work takes the whole body: it leans back to lift a tool, and goes into the blow with its back and knees. Only
-// others see it, as one's own eyes would sway along.
+// Hard work takes the whole body: it leans back to lift a tool, and puts its back and knees into the blow. Only
+// others see it, as the player's own view would sway too.
 #pragma once
 
 #include "engine/animation/Animator.h"
@@ -8,7 +8,7 @@ class PlayerEffort : public Component, public AnimationListener {
     COMPONENT(PlayerEffort, Component);
 
 public:
-    // How far a tool is lifted, and how much of the blow there is; 0 to 1. It counts for one frame.
+    // How far a tool is lifted, and how far the blow has got, from 0 to 1. Applies to one frame.
     void Strike(float lift, float blow) { _lift = lift, _blow = blow; }
 
 protected:
@@ -16,7 +16,7 @@ protected:
     void OnAnimatorIK() override;
 
 private:
-    // Degrees forward and to the left; metres down and ahead; degrees between the body and a free arm
+    // Degrees forward and to the left; metres down and forward; degrees between the body and a free arm
     struct Posture {
         float lean = 0, twist = 0, knees = 0, ahead = 0, freeArm = 0;
     };

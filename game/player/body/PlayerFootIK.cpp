@@ -51,7 +51,7 @@ void PlayerFootIK::OnAnimatorIK() {
     if (_left.planted && _right.planted) _needsInitialPlant = false;
 }
 
-// Without a target the weight fades unseen: the next one begins from there.
+// Without a target the weight fades invisibly, and the next target starts from there.
 void PlayerFootIK::FollowTarget(Foot& foot, LimbGoal& goal, float share) const {
     foot.targetWeight = Lerp(foot.targetWeight, foot.hasTarget ? 1 : 0, share);
     if (!_left.hasTarget && !_right.hasTarget) return;
@@ -60,7 +60,7 @@ void PlayerFootIK::FollowTarget(Foot& foot, LimbGoal& goal, float share) const {
         goal.position = foot.target.position, goal.rotation = foot.target.rotation;
 }
 
-// Not what the foot would have to climb.
+// Ignores ground that the foot would have to climb.
 std::optional<PlayerFootIK::Placement> PlayerFootIK::FindGround(const LimbGoal& goal) const {
     RaycastHit hit;
     Vector3 up = Vector3::Up(),
@@ -104,7 +104,7 @@ void PlayerFootIK::FollowGround(Foot& foot, LimbGoal& goal, bool otherSteps, Eve
     goal.rotation = Slerp(ground->rotation, foot.plant.rotation, foot.plantWeight);
 }
 
-// Where the animation has the foot decides whether it has been left behind.
+// If the animation moves the foot too far from where it is planted, it takes a step.
 void PlayerFootIK::PlantOrStep(Foot& foot, Vector3 animated, Placement ground, bool mayStand,
                                bool otherSteps) {
     if (foot.stepping) return;
@@ -112,7 +112,7 @@ void PlayerFootIK::PlantOrStep(Foot& foot, Vector3 animated, Placement ground, b
         Vector3 drift = animated - foot.plant.position;
         drift.y = 0;
         if (drift.Length() > 1)
-            foot.plant.position = ground.position; // the body was put elsewhere
+            foot.plant.position = ground.position; // the body was teleported
         else if (drift.Length() > footReleaseDistance && !otherSteps)
             foot.BeginStep(foot.plant);
     } else if (mayStand && foot.plantWeight < 0.01f && !otherSteps) {

@@ -1,8 +1,8 @@
 // Puts the feet on the ground, or on rungs.
 //
-// A body that stands plants its feet: they stay where they are until the animation or a turn of the body has
-// carried them too far away, and then take a step, one at a time. While it walks, its feet only follow the
-// ground's height and slope. The hips are left to the animation.
+// A standing body plants its feet: they stay where they are until the animation or a turn of the body has carried
+// them too far away, and then take a step, one at a time. While it walks, its feet only follow the ground's height
+// and slope. The hips are left to the animation.
 #pragma once
 
 #include "engine/animation/Animator.h"
@@ -15,10 +15,10 @@ class PlayerFootIK : public Component, public AnimationListener {
     COMPONENT(PlayerFootIK, Component);
 
 public:
-    float raycastDistance = 1.5f, highestGround = 0.45f; // below and above the body's own ground
-    float footOffset = 0.05f;                            // of the ankle above the sole
+    float raycastDistance = 1.5f, highestGround = 0.45f; // below and above the ground that the body is on
+    float footOffset = 0.05f;                            // from the sole up to the ankle
     float ikSmoothing = 10;                              // 1/s
-    // So high above the ground the animation alone counts. A walk would lose its lift with the first one.
+    // Above this height, only the animation counts. With the first one, a walk would lose its lift.
     float groundThreshold = 0.4f, walkingThreshold = 0.12f;
     float footReleaseDistance = 0.3f, replantDuration = 0.3f, stepHeight = 0.08f;
     Curve replantCurve = Curve::EaseInOut({0, 0}, {1, 1});
@@ -28,7 +28,7 @@ public:
     Event<Vector3> LeftFootReplanted, RightFootReplanted; // a step has landed
 
     void SetGroundIKEnabled(bool enabled);
-    void SetReplantEnabled(bool enabled); // the body stands still
+    void SetReplantEnabled(bool enabled); // while the body stands still
     void SetPositionOnly(bool only) { _positionOnly = only; }
 
     // Rungs and the like, instead of the ground.
@@ -47,7 +47,7 @@ private:
         Quaternion rotation;
     };
     struct Foot {
-        float weight = 0; // of the ground
+        float weight = 0; // the ground's
 
         bool planted = false;
         float plantWeight = 0;
@@ -73,6 +73,6 @@ private:
     Ref<Animator> _animator;
     Foot _left, _right;
     bool _groundIKEnabled = true, _replantEnabled = true, _positionOnly = false;
-    bool _needsInitialPlant = true; // feet plant where they are, without a step
+    bool _needsInitialPlant = true; // feet are planted where they are, without a step
     float _ladderMaxWeight = 1;
 };

@@ -24,7 +24,7 @@ COMPONENT_CLASS(PlayerFootstepEmitter) {
 namespace {
 constexpr float RayUp = 0.2f, RayDown = 1;
 
-// A sole is set down when it is slower than the body, and lifted when it is clearly faster.
+// A foot is down when it is slower than the body, and lifted when it is clearly faster.
 constexpr float PlantSpeedRatio = 1, LiftSpeedRatio = 1.5f, MinReferenceSpeed = 0.5f;
 constexpr float MaxPlantedToeHeight = 0.05f;
 constexpr float TeleportDistance = 1;
@@ -61,7 +61,7 @@ void PlayerFootstepEmitter::OnDisable() {
     }
 }
 
-// Who is out of the body still hears the own steps.
+// Players who are out of their body still hear their own steps.
 bool PlayerFootstepEmitter::BodyIsLimp() const {
     return _ragdoll && _ragdoll->IsRagdolled() &&
            !(_ragdoll->IsOwner() && _ragdoll->gameObject.Get<Player>()->IsOutOfBody());

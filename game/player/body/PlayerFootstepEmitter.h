@@ -1,5 +1,5 @@
-// Makes a body's steps heard and seen on every peer: on the ground as its feet land, and on rungs. A sole that is
-// set down on soft ground leaves a print.
+// Plays a body's footsteps and their effects on every peer: on the ground as its feet land, and on rungs. A sole that
+// lands on soft ground leaves a print.
 #pragma once
 
 #include "engine/animation/HumanBone.h"
@@ -14,13 +14,13 @@ class PlayerFootstepEmitter : public Component {
     COMPONENT(PlayerFootstepEmitter, Component);
 
 public:
-    float minIntervalBetweenSteps = 0.18f; // of one foot
-    // How hard a sole lands, in metres a second.
+    float minIntervalBetweenSteps = 0.18f; // between steps of the same foot
+    // How fast a sole lands, in metres per second.
     float runVelocity = 3, walkVelocity = 1.25f, ladderVelocity = 1.75f, stationaryVelocity = 0.8f;
-    float runSpeedThreshold = 0.75f; // of the animator's Speed
+    float runSpeedThreshold = 0.75f; // of the animator's Speed parameter
     std::shared_ptr<ImpactMaterial> ladderMaterial;
 
-    // The walk's and the run's events.
+    // Events of the walk and run animations.
     void OnAnimEventLeftFoot() { Step(_left, CurrentLocomotionVelocity()); }
     void OnAnimEventRightFoot() { Step(_right, CurrentLocomotionVelocity()); }
 
@@ -36,7 +36,7 @@ private:
         uint32_t striker;
         double lastStep = -10;
 
-        // What its prints need to know.
+        // For its prints.
         bool isPlanted = true; // it must be lifted before its next print
         std::optional<Vector3> before, lastPrint;
     };

@@ -1,4 +1,4 @@
-// Steps, as others hear and see them.
+// Footsteps, as others hear and see them.
 #include "engine/effects/ParticleSystem.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
@@ -9,7 +9,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("a walk is heard step by step, and leaves prints on the hall's floor") {
+TEST_CASE("a walk can be heard step by step, and leaves prints on the hall's floor") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &walker = crew[1];
     crew.Run(0.5);
@@ -32,7 +32,7 @@ TEST_CASE("a walk is heard step by step, and leaves prints on the hall's floor")
         }
     };
     walker.Hold(Key::W);
-    listen(3); // in which a walk takes some nine steps
+    listen(3); // in which a player takes about nine steps
     walker.Release(Key::W);
     CHECK(steps >= 7);
     CHECK(steps <= 11);

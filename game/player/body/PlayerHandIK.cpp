@@ -13,7 +13,7 @@ void PlayerHandIK::Awake() { _animator = gameObject.Get<Animator>(); }
 void PlayerHandIK::Hold(HoldHand hand, Vector3 handle, Quaternion rotation, float radius,
                         float rotationScale) {
     SetHand(Get(hand), handle - rotation * ToHandle(radius), rotation, rotationScale);
-    Get(hand).wantedGrip = Clamp(1.25f - 13 * radius, 0.1f, 1.0f); // flat hands hold what is thick
+    Get(hand).wantedGrip = Clamp(1.25f - 13 * radius, 0.1f, 1.0f); // hands stay flat on thick handles
 }
 
 void PlayerHandIK::Touch(HoldHand hand, Vector3 place, Quaternion rotation, float rotationScale) {
@@ -44,7 +44,7 @@ void PlayerHandIK::OnAnimatorIK() {
     StretchShoulder(_right);
 }
 
-// It goes along with a hand that wants to be farther away than the arm is long.
+// Follows a hand that wants to be farther away than the arm is long.
 void PlayerHandIK::StretchShoulder(const Hand& hand) const {
     constexpr float farthest = 55; // degrees
     Transform *shoulder = _animator->Bone(hand.chain[0]), *upper = _animator->Bone(hand.chain[1]);

@@ -1,8 +1,8 @@
-// Puts the hands where something wants them: an item's grips, rungs, the desk of a station. What the arms
-// came to is kept, so that the limp-or-powered body can hold them so.
+// Puts the hands where they are needed: on an item's grips, rungs, or a station's desk. The resulting arm pose is
+// kept, so that the ragdoll can hold it.
 //
-// Whatever is held or touched tells how the hand lies there: z along its fingers, y out of its back. A handle
-// runs along its x.
+// Whatever is held or touched determines how the hand lies: z along the fingers, y out of the back of the hand. A
+// handle runs along the hand's x.
 #pragma once
 
 #include "engine/animation/Animator.h"
@@ -14,13 +14,13 @@ class PlayerHandIK : public Component, public AnimationListener {
 public:
     float blendInSpeed = 12, blendOutSpeed = 8; // 1/s
 
-    static constexpr float HandleRadius = 0.019f; // of most
+    static constexpr float HandleRadius = 0.019f; // most handles
 
-    // A rotation scale of 0 leaves the animation's rotation.
+    // A rotation scale of 0 keeps the animation's rotation.
     void Hold(HoldHand hand, Vector3 handle, Quaternion rotation, float radius = HandleRadius,
               float rotationScale = 1);
-    void Touch(HoldHand hand, Vector3 place, Quaternion rotation, float rotationScale = 1); // with fingertips
-    // The same from wherever one stands: the fingers point as much along the arm as straight at it.
+    void Touch(HoldHand hand, Vector3 place, Quaternion rotation, float rotationScale = 1); // by fingertips
+    // The same from any position: the fingers point halfway between along the arm and straight at the place.
     void Press(HoldHand hand, Vector3 place, Quaternion rotation, float rotationScale = 1);
     // From the wrist to the middle of what the fingers close around.
     static Vector3 ToHandle(float radius) { return {0, -0.015f - radius, Max(0.076f - radius, 0.045f)}; }
@@ -36,12 +36,12 @@ public:
     void ReleaseRightHand() { _right.active = false; }
     bool LeftHandActive() const { return _left.active; }
     bool RightHandActive() const { return _right.active; }
-    // How far the fingers close: 0 open, 1 as around a rung.
+    // How far the fingers close: 0 is open, 1 is closed around a rung.
     void SetLeftGrip(float closed) { _left.wantedGrip = closed; }
     void SetRightGrip(float closed) { _right.wantedGrip = closed; }
     void SetMaxWeight(float weight) { _maxWeight = Clamp01(weight); }
 
-    // As the last frame's animation left them.
+    // As of the last frame's animation.
     Vector3 LeftResolvedPosition() const { return _left.arm[3].position; }
     Quaternion LeftResolvedRotation() const { return _left.arm[3].rotation; }
     Vector3 RightResolvedPosition() const { return _right.arm[3].position; }
@@ -64,7 +64,7 @@ private:
     struct Hand {
         const HumanBone chain[4]; // from the shoulder to the hand
         const char *const fingers, *const fingertips, *const thumb;
-        const float thumbSide; // of the hand's x
+        const float thumbSide; // along the hand's x
         float wantedGrip = 0, grip = 0;
         bool active = false;
         float weight = 0, rotationScale = 1;

@@ -65,7 +65,7 @@ void PlayerLadderLimbs::Leave() {
     _heldItem[0] = _heldItem[1] = false;
 }
 
-// Where the ladder is. A body in the stance of climbing is on one even when no ray finds it.
+// Finds the ladder. A body in the climbing stance is on one even if no ray hits it.
 bool PlayerLadderLimbs::FindLadder(bool inLadderStance, const Transform& motor) {
     const Ladder* ladder = nullptr;
     Vector3 up = Vector3::Up(), position = motor.Position();
@@ -97,14 +97,14 @@ float PlayerLadderLimbs::SnapToRung(float height) const {
     return ladderRungSpacing * Round(height / ladderRungSpacing) + ladderRungVerticalOffset;
 }
 
-// Where the body will be when a step has ended: else its limbs would always lag behind.
+// Where the body will be at the end of a step, as its limbs would otherwise always lag behind.
 float PlayerLadderLimbs::IdealHeight(const Pair& pair, const Limb& limb) const {
     return _base.y + _climbSpeed * ladderStepDuration + pair.height +
            (limb.isLeft ? pair.stagger : -pair.stagger);
 }
 
 Vector3 PlayerLadderLimbs::PlaceOn(const Pair& pair, const Limb& limb, float rung) const {
-    Vector3 left = Cross(Vector3::Up(), _normal).Normalized(); // as the climber sees it
+    Vector3 left = Cross(Vector3::Up(), _normal).Normalized(); // from the climber's point of view
     Vector3 offset = _normal * ladderSurfaceOffset + left * (limb.isLeft ? pair.spacing : -pair.spacing);
     return Vector3(_base.x, rung, _base.z) + offset;
 }
@@ -116,7 +116,7 @@ Vector3 PlayerLadderLimbs::PlaceOf(const Pair& pair, const Limb& limb) const {
            _normal * (lift.Evaluate(limb.stepTime) * pair.pull);
 }
 
-// True when a step ends.
+// Returns true when a step ends.
 bool PlayerLadderLimbs::Advance(const Pair& pair, Limb& limb, float deltaTime) {
     if (!limb.seeded) {
         limb.seeded = true;
@@ -132,7 +132,7 @@ bool PlayerLadderLimbs::Advance(const Pair& pair, Limb& limb, float deltaTime) {
     return true;
 }
 
-// Of a pair that rests, the limb that is farther from where it would like to be.
+// If both limbs of a pair are resting, moves the one farther from where it would like to be.
 void PlayerLadderLimbs::StepOne(const Pair& pair) {
     if (pair.left.stepping || pair.right.stepping) return;
     Limb* next = nullptr;
@@ -169,7 +169,7 @@ void PlayerLadderLimbs::MoveHands(float deltaTime) {
         if (!isFree) continue;
         bool isNew = !hand->seeded;
         Advance(hands, *hand, deltaTime);
-        if (isNew && heldItem) { // it comes from the item that it let go of
+        if (isNew && heldItem) { // it starts from the item that it let go of
             hand->stepping = true;
             hand->stepTime = 0;
             hand->from = hand->isLeft ? _handIK->LeftResolvedPosition() : _handIK->RightResolvedPosition();
@@ -178,7 +178,7 @@ void PlayerLadderLimbs::MoveHands(float deltaTime) {
     StepOne(hands);
 }
 
-// The result
+// Applying the result
 
 void PlayerLadderLimbs::SetTargets() {
     Quaternion facing = Quaternion::LookRotation(-_normal);
@@ -195,7 +195,7 @@ void PlayerLadderLimbs::SetTargets() {
         if (IsFree(*hand)) HoldRung(*hand);
 }
 
-// The fingers close around the rung, and open for the way to the next one.
+// The fingers close around the rung, and open on the way to the next one.
 void PlayerLadderLimbs::HoldRung(const Limb& hand) {
     Vector3 offset = hand.isLeft ? ladderLeftHandRotationOffset : ladderRightHandRotationOffset;
     Quaternion rotation = Quaternion::LookRotation(-_normal) * Quaternion::Euler(offset);

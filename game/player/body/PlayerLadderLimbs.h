@@ -1,7 +1,7 @@
-// Hands and feet on a ladder. A limb rests on its rung until the body has climbed away from it, and then
-// takes a short step to the rung nearest to where it would like to be: one foot and one hand at a time.
+// Hands and feet on a ladder. A limb stays on its rung until the body has climbed away from it, and then takes a
+// short step to the rung nearest to where it would like to be: one foot and one hand at a time.
 //
-// The owner's motor knows the ladder. On other peers the body feels for it with rays.
+// The owner's motor knows the ladder. On other peers, the body finds it with rays.
 #pragma once
 
 #include "engine/math/Quaternion.h"
@@ -18,11 +18,11 @@ class PlayerLadderLimbs : public Component {
     COMPONENT(PlayerLadderLimbs, Component);
 
 public:
-    // Metres, degrees and seconds. Rungs stand on one grid for the whole world.
+    // Metres, degrees and seconds. All rungs in the world are on one grid.
     float ladderRungSpacing = 0.5f, ladderRungVerticalOffset = 0.04f;
-    float ladderFootHeight = 0.15f, ladderHandHeight = 1.5f;    // above the feet of the capsule
-    float ladderFootStagger = 0.15f, ladderHandStagger = 0.15f; // the left one higher, the right one lower
-    float ladderFootSpacing = 0.1f, ladderHandSpacing = 0.15f;  // from the ladder's middle
+    float ladderFootHeight = 0.15f, ladderHandHeight = 1.5f;    // above the capsule's feet
+    float ladderFootStagger = 0.15f, ladderHandStagger = 0.15f; // the left one is higher, the right one lower
+    float ladderFootSpacing = 0.1f, ladderHandSpacing = 0.15f;  // from the middle of the ladder
     float ladderSurfaceOffset = 0.05f;
     Vector3 ladderFootRotationOffset{-15, 0, 0}, ladderLeftHandRotationOffset{0, 15, 0},
         ladderRightHandRotationOffset{0, -15, 0};
@@ -33,12 +33,12 @@ public:
 
     Event<> LeftLadderFootStepped, RightLadderFootStepped;
 
-    void SetLadder(PlayerLadder* ladder); // only the owner's
+    void SetLadder(PlayerLadder* ladder); // only on the owner's peer
     void SetItemHolder(PlayerItemHolder* holder);
 
-    // Once a frame. False when the body is on no ladder; then hands and feet are free.
+    // Call once a frame. Returns false if the body isn't on a ladder; hands and feet are then free.
     bool Climb(bool inLadderStance, const Transform& motor, float deltaTime);
-    void UpdateLadderIK(); // the same targets again, after the items in the hands had their say
+    void UpdateLadderIK(); // sets the same targets again, after the held items
 
     float SnapToRung(float height) const;
 
@@ -49,10 +49,10 @@ private:
     struct Limb {
         bool isLeft;
         bool seeded = false, stepping = false;
-        float rung = 0, nextRung = 0; // their heights
+        float rung = 0, nextRung = 0; // heights
         float stepTime = 0;           // 0 to 1
         float cooldown = 0;
-        Vector3 from; // where a step began
+        Vector3 from; // where the step began
         void Reset() { *this = {isLeft}; }
     };
     struct Pair { // two feet or two hands
@@ -69,7 +69,7 @@ private:
     }
 
     bool FindLadder(bool inLadderStance, const Transform& motor);
-    bool IsFree(const Limb& hand) const; // of items
+    bool IsFree(const Limb& hand) const; // not used by items
     float IdealHeight(const Pair& pair, const Limb& limb) const;
     Vector3 PlaceOn(const Pair& pair, const Limb& limb, float rung) const;
     Vector3 PlaceOf(const Pair& pair, const Limb& limb) const;
@@ -95,5 +95,5 @@ private:
     bool _wasOnLadder = false;
     float _blendWeight = 0;
     Limb _leftFoot{true}, _rightFoot{false}, _leftHand{true}, _rightHand{false};
-    bool _heldItem[2] = {}; // in the frame before, by `isLeft`
+    bool _heldItem[2] = {}; // in the previous frame, by `isLeft`
 };

@@ -1,4 +1,4 @@
-// Turns body, head and eyes toward what the player looks at.
+// Turns body, head and eyes towards what the player is looking at.
 #pragma once
 
 #include "engine/animation/Animator.h"

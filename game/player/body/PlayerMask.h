@@ -1,4 +1,4 @@
-// The dust mask before a player's mouth: it moves with the breath, and with what the player says.
+// The dust mask over a player's mouth, which moves with their breath and speech.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -11,9 +11,9 @@ class PlayerMask : public Component {
     COMPONENT(PlayerMask, Component);
 
 public:
-    Ref<SkinnedMeshRenderer> rend; // its first shape is the puffed-up mask
+    Ref<SkinnedMeshRenderer> rend; // its first blend shape is the puffed-up mask
     Ref<PlayerVoiceChat> voiceChat;
-    float breathSpeed = 0, breathAmount = 0; // radians a second, percent of the shape
+    float breathSpeed = 0, breathAmount = 0; // radians per second, percent of the shape
     float voiceMultiplier = 100, voicePower = 0.5f;
     float voiceSmoothing = 12; // 1/s
 

@@ -57,7 +57,7 @@ void PlayerNameplate::Show(float alpha) {
 }
 
 float PlayerNameplate::TargetAlpha(const Camera& viewer) const {
-    constexpr float BelowClock = 0.86f; // of the screen's height: above that stand clock and money
+    constexpr float BelowClock = 0.86f; // of the screen's height; clock and money are above that
     bool isUnderNotices = viewer.WorldToViewport(transform.Position()).y > BelowClock;
     if (Hidden() || _player->IsRagdolled() || isUnderNotices) return 0;
     float beyond = Distance(viewer.transform.Position(), transform.Position()) - fullDistance;
@@ -68,7 +68,7 @@ void PlayerNameplate::LateUpdate() {
     const Camera* viewer = Camera::PlayerView();
     if (!_player || !viewer) return;
     transform.SetPose(followTarget->transform.Position() + worldOffset, viewer->transform.Rotation());
-    // On the screen it is never larger than from here, nor smaller than from there.
+    // On the screen it is never larger than at the first distance, nor smaller than at the second.
     constexpr float Here = 2.5f, There = 5;
     float distance = Distance(viewer->transform.Position(), transform.Position());
     float scale = distance / Clamp(distance, Here, There);

@@ -1,4 +1,4 @@
-// The name above another player's head. It turns to whoever looks, and fades with the distance.
+// The name above another player's head. It faces the viewer, and fades with distance.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -34,9 +34,9 @@ private:
     Vector3 worldOffset{0, 1.1f, 0};
     Ref<CanvasGroup> group;
     Ref<UiText> nameText;
-    Ref<UiImage> speakingIcon;                 // seen while the player talks
+    Ref<UiImage> speakingIcon;                 // shown while the player talks
     float fadeSpeed = 6;                       // of the alpha, 1/s
-    float fullDistance = 12, maxDistance = 25; // fully seen up to here; not at all from there on
+    float fullDistance = 12, maxDistance = 25; // fully visible up to here, and invisible from here on
 
     Ref<Player> _player;
     Ref<PlayerController> _controller; // whose name it follows

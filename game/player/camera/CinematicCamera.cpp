@@ -34,9 +34,9 @@ void CinematicCamera::FireStartCues() const {
     onStart.Raise();
 }
 
-// The path: a place counts segments, so 1.5 lies halfway between the second waypoint and the third
+// The path. A position counts segments, so 1.5 is halfway between the second and the third waypoint
 
-// Beyond its ends an open path stays at its last waypoint.
+// Beyond its ends, an open path stays at its last waypoint.
 const CinematicCamera::Waypoint& CinematicCamera::At(const std::vector<const Waypoint*>& valid,
                                                      int index) const {
     int count = int(valid.size());
@@ -104,7 +104,7 @@ PlayerCamera::ViewPose CinematicCamera::Sample(float moment) const {
     float place = PlaceAt(speedCurve.Evaluate(Clamp01(moment)));
     Spot spot = SamplePosition(valid, place);
 
-    // Turns and zooms ease from one waypoint to the next.
+    // Rotation and zoom ease from one waypoint to the next.
     Quaternion rotation = valid.empty() ? transform.Rotation() : valid[0]->point->transform.Rotation();
     float fieldOfView = valid.empty() ? 60 : valid[0]->fieldOfView;
     if (valid.size() > 1) {

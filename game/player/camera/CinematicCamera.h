@@ -1,9 +1,9 @@
-// One shot of a cutscene: a path through waypoints, or an orbit round a centre. It only knows the view at each
+// One shot of a cutscene: a path through waypoints, or an orbit around a centre. It only calculates the view at each
 // moment; a CinematicSequence shows it.
 //
 //     "CinematicCamera": {"duration": 8, "waypoints": [{"point": "#from"}, {"point": "#to", "fieldOfView": 45}]}
 //
-// A path goes smoothly through all waypoints, at a speed that only `speedCurve` changes.
+// A path runs smoothly through all waypoints, at a speed that only `speedCurve` changes.
 #pragma once
 
 #include "engine/math/Curve.h"
@@ -37,18 +37,18 @@ public:
     bool loop = false;
     float curveTension = 0;
     RotationMode rotationMode = RotationMode::WaypointRotation;
-    Ref<GameObject> lookAtTarget, orbitCenter; // without a centre, round this object
+    Ref<GameObject> lookAtTarget, orbitCenter; // without a centre, it orbits this object
     float orbitRadius = 5, orbitHeight = 1.5f, orbitRevolutions = 1, orbitStartAngle = 0,
           orbitFieldOfView = 60;
     float startHold = 0, duration = 8;
     Curve speedCurve = Curve::EaseInOut({0, 0}, {1, 1});
-    SceneEvent onShown, onStart, onComplete; // seen for the first time; begins to move; has arrived
+    SceneEvent onShown, onStart, onComplete; // first shown; begins to move; has arrived
     std::vector<AnimatorCue> startCues;
     bool smoothing = false;
     float positionSmoothTime = 0.12f, rotationSmoothTime = 0.12f, fovSmoothTime = 0.12f;
 
     bool IsPlayable() const;
-    void MarkDirty() { _isMeasured = false; }          // waypoints may have moved
+    void MarkDirty() { _isMeasured = false; }          // call when waypoints might have moved
     PlayerCamera::ViewPose Sample(float moment) const; // from 0 to 1
     void FireStartCues() const;
 
@@ -56,7 +56,7 @@ private:
     struct Spot {
         Vector3 position, tangent;
     };
-    std::vector<const Waypoint*> ValidWaypoints() const; // those with a point that is still there
+    std::vector<const Waypoint*> ValidWaypoints() const; // those whose point still exists
     int SegmentCount(size_t valid) const;
     const Waypoint& At(const std::vector<const Waypoint*>& valid, int index) const;
     Vector3 CatmullRom(Vector3 p0, Vector3 p1, Vector3 p2, Vector3 p3, float t) const;
@@ -65,7 +65,7 @@ private:
     float PlaceAt(float share) const;
     PlayerCamera::ViewPose SampleOrbit(float moment) const;
 
-    // How far along the path each of its places lies, from 0 to 1.
+    // How far along the path each of its places is, from 0 to 1.
     struct Milestone {
         float length, place;
     };

@@ -107,7 +107,7 @@ void CinematicSequence::TakeView(CinematicCamera& shot) {
 Routine CinematicSequence::GlideTo(CinematicCamera& shot) {
     PlayerCamera::ViewPose from = _camera->GetViewPose(), to = shot.Sample(0);
     TakeView(shot);
-    constexpr float outOfHead = 0.7f; // before, the own mask and hat would be in the way
+    constexpr float outOfHead = 0.7f; // any nearer, the player's own mask and hat would be in the way
     for (float t = 0; t < moveSeconds; t += Time::Delta()) {
         float share = Clamp01(moveCurve.Evaluate(t / moveSeconds));
         if (share * Distance(from.position, to.position) > outOfHead) _player->SetSpectatorLook(true);
@@ -124,7 +124,7 @@ Routine CinematicSequence::FadeTo(CinematicCamera& shot, bool fromBlack) {
     TakeView(shot);
     CutTo(shot);
     if (blackHoldSeconds > 0) co_await Seconds{blackHoldSeconds};
-    StartRoutine(Darken(0, fadeInSeconds)); // while the shot goes on
+    StartRoutine(Darken(0, fadeInSeconds)); // while the shot is playing
 }
 
 Routine CinematicSequence::Darken(float target, float seconds) {
@@ -182,7 +182,7 @@ void CinematicSequence::Show(const CinematicCamera& shot, float moment) {
     _camera->SetOverridePose(pose.position, pose.rotation, pose.fieldOfView);
 }
 
-// Nothing of the former view is left to be smoothed.
+// Forgets the previous view, so that nothing is smoothed.
 void CinematicSequence::CutTo(const CinematicCamera& shot) {
     _pose = shot.Sample(0);
     _positionVelocity = {}, _fovVelocity = 0;

@@ -1,5 +1,6 @@
-// Plays shots (CinematicCamera) on the eyes of this machine's player, who can't move meanwhile. The view glides to
-// a first shot that begins nearby, or fades to black and back. The last shot stays until someone stops the sequence.
+// Plays shots (CinematicCamera) through the eyes of this machine's player, who can't move in the meantime. If the
+// first shot begins nearby, the view glides to it; otherwise it fades to black and back. The last shot stays until
+// the sequence is stopped.
 #pragma once
 
 #include "engine/math/Curve.h"
@@ -25,11 +26,11 @@ public:
     Curve moveCurve = Curve::EaseInOut({0, 0}, {1, 1});
 
     static bool AnyPlaying();
-    static Event<>& Starting(); // any of them
-    Event<> CutAway;            // this one takes the view from the player
+    static Event<>& Starting(); // any sequence
+    Event<> CutAway;            // this one takes the view away from the player
 
     void Play() { Begin(false); }
-    void PlayFromBlack() { Begin(true); } // the screen is dark already
+    void PlayFromBlack() { Begin(true); } // the screen is already dark
     void Stop();
     bool IsPlaying() const { return _running.IsRunning(); }
     float TransitionInSeconds() const; // from Play to the first shot
@@ -54,12 +55,12 @@ private:
     void SetDarkness(float alpha);
 
     RoutineHandle _running;
-    bool _counted = false; // among those that play
+    bool _counted = false; // among those that are playing
     Ref<PlayerCamera> _camera;
     Ref<Player> _player;
     Ref<CanvasGroup> _darkness;
 
-    // The view of the shot, and how fast it changes.
+    // The shot's view, and how fast it changes.
     PlayerCamera::ViewPose _pose;
     Vector3 _positionVelocity;
     float _fovVelocity = 0;

@@ -1,4 +1,4 @@
-// Cutscenes: where the view is, and who has it.
+// Cutscenes: where the view is, and who controls it.
 #include "engine/physics/Testing.h"
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "game/player/Player.h"
@@ -20,7 +20,7 @@ CinematicCamera& MakeShot(std::vector<Vector3> places) {
 }
 }
 
-TEST_CASE("a shot goes through its waypoints at an even speed, and round its centre") {
+TEST_CASE("a shot passes through its waypoints at an even speed, and around its centre") {
     SmallWorld world;
     CinematicCamera& shot = MakeShot({{0, 0, 0}, {1, 0, 0}, {9, 0, 0}});
     shot.speedCurve = Curve::Linear({0, 0}, {1, 1});
@@ -68,7 +68,7 @@ TEST_CASE("a cutscene takes the view and the keys, and gives them back") {
     for (auto [from, isFar] : cases) {
         host.Do([&] {
             sequence->shots = {&MakeShot({from, from + Vector3(1, 0, 0)})};
-            for (auto& waypoint : sequence->shots[0]->waypoints) // not where the body looks, which turns
+            for (auto& waypoint : sequence->shots[0]->waypoints) // not where the body is looking, which turns
                 waypoint.point->transform.SetRotation(Quaternion::Euler(0, 70, 0));
         });
         Vector3 own = view();

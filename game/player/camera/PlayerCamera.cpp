@@ -27,7 +27,7 @@ float PitchOf(Vector3 direction) { return -Asin(direction.y) * RadToDeg; }
 float YawOf(Vector3 direction) { return Atan2(direction.x, direction.z) * RadToDeg; }
 bool HasYaw(Vector3 direction) { return direction.x * direction.x + direction.z * direction.z > 0.001f; }
 
-// 120 degrees from side to side, on narrow screens too.
+// 120 degrees horizontally, even on narrow screens.
 float DefaultLens(const Camera* camera) {
     Vector2 size = camera ? camera->PixelSize() : Vector2(16, 9);
     float aspect = size.x / Max(size.y, 1);
@@ -46,7 +46,7 @@ void PlayerCamera::Init(const Transform& target, const Transform* headBone, cons
     if (headBone && modelRoot) _ragdollOffset = headBone->Rotation().Inverse() * modelRoot->Rotation();
 }
 
-// Looking
+// Looking around
 
 void PlayerCamera::UpdateRotation(Vector2 look, bool ignoreInvertY) {
     if (_overridden) return;
@@ -73,14 +73,14 @@ void PlayerCamera::UpdateRotation(Vector2 look, bool ignoreInvertY) {
     SmoothLook(deltaTime);
 }
 
-// Upward input is positive, and lessens the pitch.
+// Positive input looks up, which reduces the pitch.
 float PlayerCamera::LimitPitch(float input) const {
     if (softLimitZone <= 0) return input;
     float beyond = input < 0 ? _pitch - (_pitchMax - softLimitZone) : _pitchMin + softLimitZone - _pitch;
     return input * (1 - Clamp01(beyond / softLimitZone));
 }
 
-// The next offset from the middle of a cone. The way back in is free.
+// The next offset from the middle of a cone. The way back to the middle isn't limited.
 float PlayerCamera::LimitOffset(float offset, float input, float cone) const {
     float inner = cone - softLimitZone;
     bool outward = Abs(offset + input) >= Abs(offset);
@@ -127,7 +127,7 @@ void PlayerCamera::SetWallConstraint(Vector3 normal, float overrideMaxAngle) {
     _wallConstraintAngle = overrideMaxAngle > 0 ? overrideMaxAngle : maxAngleFromWall;
 }
 
-// Stations: a middle that follows what the station shows, and an offset from it
+// Stations: a centre that follows what the station shows, and an offset from it
 
 void PlayerCamera::SetStationConstraint(Vector3 lookDirection, float maxAngle, float sensitivityMultiplier) {
     _station = StationView{.centerYaw = _yaw,
@@ -195,10 +195,10 @@ void PlayerCamera::LookFromRagdoll(float deltaTime) {
     transform.SetRotation(head);
 }
 
-// The place of the eyes
+// The position of the eyes
 
 void PlayerCamera::UpdatePosition(Vector3 eyePosition, Vector3 motorPosition, Quaternion motorRotation) {
-    if (_overridden) return HoldOverridePose(); // the body, which may turn, has taken the view along
+    if (_overridden) return HoldOverridePose(); // the body might have turned, and the view with it
     Vector3 local = motorRotation.Inverse() * (eyePosition - motorPosition);
     bool cinematic = CinematicMode();
     float time = cinematic ? cinematicPositionSmoothTime : positionSmoothTime;
@@ -218,13 +218,13 @@ void PlayerCamera::UpdatePosition(Vector3 eyePosition, Vector3 motorPosition, Qu
     transform.SetPosition(motorPosition + motorRotation * _localSmoothed);
 }
 
-// Only what stands still or is moved by code comes between the anchor and the eyes.
+// Only static and kinematic things come between the anchor and the eyes.
 float PlayerCamera::ResolveCollision(Vector3 anchor, uint32_t mask, const Transform& ownRoot) {
     Vector3 way = transform.Position() - anchor;
     float distance = way.Length();
     if (_overridden || distance < 1e-4f) return 0;
 
-    float radius = collisionPadding; // and the near plane's corners
+    float radius = collisionPadding; // plus the near plane's corners
     if (const Camera* camera = _camera.Get()) {
         Vector2 size = camera->PixelSize();
         float near = camera->nearPlane, height = near * Tan(camera->fieldOfView * DegToRad / 2);

@@ -17,7 +17,7 @@ struct Eyes : SmallWorld {
         rig.Init(head, &head, &head);
         PlayerOptions::Current().LookSmoothingEnabled = false;
     }
-    // Looks that many degrees to the right and up, frame by frame.
+    // Looks this many degrees to the right and up, frame by frame.
     void Turn(float right, float up, int frames = 100) {
         for (int i = 0; i < frames; ++i) {
             Run(0.02);
@@ -29,7 +29,7 @@ struct Eyes : SmallWorld {
 };
 }
 
-TEST_CASE("the view turns as far as it may, softly at the limits and freely back") {
+TEST_CASE("the view turns as far as its limits, slowing down near them, and freely back") {
     Eyes view;
     view.Turn(30, 10);
     CHECK(view.Yaw() == doctest::Approx(30));
@@ -50,7 +50,7 @@ TEST_CASE("the view turns as far as it may, softly at the limits and freely back
     CHECK(view.Yaw() == doctest::Approx(-170).epsilon(0.01));
 }
 
-TEST_CASE("a station draws the view to what it shows") {
+TEST_CASE("a station draws the view to what it is showing") {
     Eyes view;
     view.rig.SetStationConstraint({1, 0, 0}, 20, 0.5f);
     view.Turn(0, 0, 150);
@@ -98,7 +98,7 @@ TEST_CASE("the lens keeps the chosen width on a wide screen") {
     view.rig.BeginOverride();
     view.camera.transform.SetLocalPose({0, 0, 1}, Quaternion::Euler(0, 90, 0));
     view.rig.EndOverride();
-    view.rig.BeginOverride(); // the camera itself lands on the pose
+    view.rig.BeginOverride(); // the camera itself takes the pose
     view.rig.SetOverridePose({5, 5, 5}, Quaternion::Euler(10, 20, 0), 33);
     CHECK(Distance(view.camera.transform.Position(), {5, 5, 5}) < 0.001f);
     CHECK(Angle(view.camera.transform.Rotation(), Quaternion::Euler(10, 20, 0)) < 0.1f);

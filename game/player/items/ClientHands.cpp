@@ -18,8 +18,9 @@ static const NetworkItemSync* HandsOf(const Connection& client) {
     return hands == all.end() ? nullptr : hands->Get();
 }
 
-// The server sees players where they were a moment ago, and over a bad line it hears of their work when they have moved
-// on. Either way they are no farther off than they have come lately. What they reach for can move, too.
+// The server sees players where they were a moment ago, and over a bad connection it is told about their work after
+// they have moved on. Either way they are no farther away than they have moved recently. What they reach for can
+// move, too.
 bool Reach(const Connection& client, Vector3 place, float range) {
     constexpr float ForOthers = 4;
     if (IsFree(client)) return true;
@@ -28,7 +29,7 @@ bool Reach(const Connection& client, Vector3 place, float range) {
                         range + ForOthers + hands->ServerCameLately();
 }
 
-// A tool can be back in its pocket by the time its last blow is heard.
+// A tool can be back in its pocket by the time its last blow arrives.
 bool Strike(const Connection& client, std::initializer_list<SwingToolKind> tools, Vector3 place) {
     if (IsFree(client)) return true;
     const NetworkItemSync* hands = HandsOf(client);

@@ -1,11 +1,11 @@
-// Whether a client's player has at hand what a command is about. A modified program can send any command at any time,
-// so each one that takes a hand or a tool asks first:
+// Checks whether a client's player can reach or strike what a command refers to. A modified program can send any
+// command at any time, so every command that takes a hand or a tool checks first:
 //
 //     if (!ClientHands::Reach(sender, transform.Position())) return;
 //     if (!ClientHands::Strike(sender, {SwingToolKind::Hammer}, nail)) return;
 //
-// Honest players must never notice, so both allow generously for what the server hasn't heard yet. Nothing holds the
-// host's own client, or anyone once the host has unlocked the developers' commands.
+// Honest players must never notice, so both make generous allowance for what the server hasn't heard yet. The host's
+// own client isn't restricted, nor is anyone else once the host has unlocked the developer commands.
 #pragma once
 
 #include "engine/math/Vector.h"
@@ -16,10 +16,10 @@
 class Connection;
 
 namespace ClientHands {
-constexpr float Arm = 4; // metres: farther than any hand reaches, or any tool that it swings
+constexpr float Arm = 4; // metres; farther than any hand or swung tool reaches
 
 bool Reach(const Connection& client, Vector3 place, float range = Arm);
 
-// The same with one of these tools, which the player carries.
+// The same with one of these tools, which the player must be carrying.
 bool Strike(const Connection& client, std::initializer_list<SwingToolKind> tools, Vector3 place);
 }

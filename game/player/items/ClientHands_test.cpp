@@ -1,4 +1,4 @@
-// What a guest's program may claim to have done: what its player could have done, over the worst line.
+// A guest's program can only claim what its player could have done, even over the worst connection.
 #include "game/player/items/ClientHands.h"
 
 #include "engine/net/NetworkServer.h"
@@ -46,7 +46,7 @@ void Take(PlayingMember& guest, const HeldItem& item) { // as its holder does wh
 }
 }
 
-TEST_CASE("a guest's program can't take, wear out or loosen what its player doesn't reach") {
+TEST_CASE("a guest's program can't take, wear out or loosen anything out of its player's reach") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     crew.AwaitWorlds();
@@ -63,14 +63,14 @@ TEST_CASE("a guest's program can't take, wear out or loosen what its player does
     };
     auto go = [&](Vector3 place) {
         guest.Stand(place, foot);
-        crew.Run(3); // what was done from there before may come late
+        crew.Run(3); // actions from the previous place can arrive late
     };
 
     go(FarAway);
     Take(guest, hammer);
     crew.Run(0.5);
     CHECK(!hammer.holder);
-    CHECK(!guest.Body()->GetItemHolder()->CurrentItem()); // it knows
+    CHECK(!guest.Body()->GetItemHolder()->CurrentItem()); // the guest knows it
 
     go(foot + Vector3{1.2f, 0.05f, -2.6f});
     CHECK(!loosen()); // by hand
@@ -88,7 +88,7 @@ TEST_CASE("a guest's program can't take, wear out or loosen what its player does
     CHECK(loosen());
 }
 
-TEST_CASE("over a bad line nobody notices, whether they drive, fall or are suddenly elsewhere") {
+TEST_CASE("over a bad connection nobody notices, whether they drive, fall or teleport") {
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.2, .loss = 0.1});
     crew.AwaitWorlds();
@@ -111,7 +111,7 @@ TEST_CASE("over a bad line nobody notices, whether they drive, fall or are sudde
         crew.Run(2);
         REQUIRE(cart.AnySeatOccupied());
         put({-26, 1.2f, 2.4f});
-        auto hasPassed = [&] { // by as much as an arm is long
+        auto hasPassed = [&] { // by as much as an arm's length
             host.Do([&] { cart.Body()->SetVelocity(cart.Forward() * 10); });
             return guest.Body()->WorldPosition().x > -24;
         };

@@ -10,7 +10,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("what falls to the floor can be heard") {
+TEST_CASE("things that fall to the floor can be heard") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     crew.RunUntil([&] { return host.InWorld(); }, 60);

@@ -1,4 +1,4 @@
-// Hands hold what is in them: with EGGSHIFT_PICTURES set, it can also be looked at.
+// Hands fit what they are holding. With EGGSHIFT_PICTURES=FOLDER, pictures are saved there.
 #include "engine/geometry/Mesh.h"
 #include "engine/objects/Assets.h"
 #include "engine/physics/Testing.h"
@@ -36,7 +36,7 @@ struct Stage : SmallWorld {
     }
 };
 
-// Where the item's surface crosses the fist beside its middle, where a shaft may come out; seen from the wrist.
+// Where the item's surface crosses the fist beside its middle, where a shaft can come out; relative to the wrist.
 std::vector<Vector3> CutThroughFist(const HeldItem& item, const Transform& wrist) {
     constexpr float beside = 0.025f;
     std::vector<Vector3> cut;
@@ -75,13 +75,13 @@ void TakePictures(Stage& stage, const std::string& name) {
 }
 }
 
-TEST_CASE("every tool's handle lies in closed fingers") {
+TEST_CASE("closed fingers fit around every tool's handle") {
     Stage tools;
     for (const std::string& path : Assets::List("Prefabs/Tools")) {
         Stage stage;
         GameObject* original = Assets::LoadTemplate(path);
         const auto* tool = original->Get<HeldItem>();
-        if (!tool || tool->itemNameKey.empty()) continue; // or one for developers
+        if (!tool || tool->itemNameKey.empty()) continue; // or is a developer's item
         INFO(path);
         GameObject::Create("Light").Add<AmbientLight>();
         auto& item = *Instantiate(*original, {0, 1, 1}, {}).Get<HeldItem>();

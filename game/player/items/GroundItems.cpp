@@ -1,5 +1,5 @@
-// Saves the world's items and hats, and brings them back: those of the scene by their scene ids, others from their
-// templates, and to their owners what they carried.
+// Saves the world's items and hats, and restores them: those in the scene by their scene ids, others from their
+// templates, and those that players were carrying to their owners.
 #include "engine/base/Log.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
@@ -73,7 +73,7 @@ ItemEntry EntryOf(const HeldItem& item, const Owners& owners) {
     return entry;
 }
 
-// A hat is made anew from its template whether or not the scene had it.
+// Hats are always recreated from their templates, even if they were in the scene.
 void AddHats(std::vector<ItemEntry>& entries) {
     for (const HatItem* hat : SavedObjects<HatItem>()) {
         const auto* identity = hat->gameObject.Get<NetworkIdentity>();
@@ -103,7 +103,7 @@ std::optional<GroundItemSaveData> Capture() {
 
 // Loading
 
-// What was made at run time comes anew; what the scene has, but the save has not, was used up.
+// Things created at run time are recreated. Things in the scene that aren't in the save were used up.
 void ClearAway(const GroundItemSaveData& data) {
     std::set<uint64_t> kept;
     for (const ItemEntry& entry : data.items) kept.insert(entry.sceneId);
@@ -149,7 +149,7 @@ void Restore(const GroundItemSaveData* data) {
             SpawnItem(entry);
             continue;
         }
-        // What nobody ever touched lies where the scene has it, also after the scene has changed.
+        // Untouched items stay where the scene has them, even if the scene has changed since.
         HeldItem& item = *found->second;
         bool wasHeld =
             std::find(entry.keys.begin(), entry.keys.end(), SaveManager::EverHeldKey) != entry.keys.end();

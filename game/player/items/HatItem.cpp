@@ -92,7 +92,7 @@ void HatItem::Detach() {
         if (collider) collider->SetEnabled(true);
 }
 
-// It has no body that could fall.
+// Hats have no physics, so it can't fall by itself.
 void HatItem::LayDown() {
     RaycastHit floor;
     if (!Physics::Raycast(transform.Position(), -Vector3::Up(), floor, Physics::Anywhere, GroundLayers()))
@@ -101,7 +101,7 @@ void HatItem::LayDown() {
     transform.SetPose(floor.point, Quaternion::LookRotation(ahead.Flat()));
 }
 
-// Where it is
+// Position
 
 static ItemPose Under(const GameObject& object, Vector3 offset, Vector3 eulerAngles) {
     Quaternion rotation = object.transform.Rotation();
@@ -131,7 +131,7 @@ void HatItem::Follow() {
     transform.SetPose(pose.position, pose.rotation);
 }
 
-// In pictures for other eyes the wearer has it on the head too.
+// In pictures for other eyes, the wearer has it on the head too.
 
 void HatItem::BeginPicture() {
     if (!_headBone || !_firstPersonView) return;

@@ -1,8 +1,8 @@
-// A hat. Players put it on by aiming at it; it then follows the wearer's head on each peer, and swings a little before
-// the wearer's own eyes.
+// A hat. Players put it on by aiming at it; it then follows the wearer's head on each peer, and sways a little in the
+// wearer's own view.
 //
-//     HatItem.cpp        lying, worn, and where it is
-//     HatItem_Sway.cpp   how it swings
+//     HatItem.cpp       on the ground, worn, and where it is
+//     HatItem_Sway.cpp  how it sways
 #pragma once
 
 #include "engine/math/Ease.h"
@@ -33,12 +33,12 @@ public:
     bool IsLike(const HatItem& other) const { return _itemNameKey == other._itemNameKey; }
     const Sound& WearSound() const { return _wearSound; }
 
-    // For the wearer. The view is that of the wearer's own eyes; others have none.
+    // For the wearer. `firstPersonView` is the view of the wearer's own eyes, and null on other peers.
     void AttachTo(Transform& headBone, GameObject* firstPersonView, bool animate);
     void SetFirstPersonView(GameObject* view) { _firstPersonView = view; }
     void Detach();
 
-    static void FollowAll(); // once a frame, when heads and cameras are in place
+    static void FollowAll(); // call once a frame, when heads and cameras are in place
 
 protected:
     void Awake() override;
@@ -58,7 +58,7 @@ private:
     std::string _itemNameKey, _worldInfoKey;
     Vector3 _headPositionOffset, _headRotationOffset;
     Vector3 _firstPersonPositionOffset, _firstPersonRotationOffset;
-    float _swayMoveAmount = 0.015f, _swayLookAmount = 0.03f; // for each m/s, and each degree a second
+    float _swayMoveAmount = 0.015f, _swayLookAmount = 0.03f; // for each m/s, and each degree per second
     float _swayFrequency = 2.2f, _swayMaxOffset = 0.05f, _swayMaxTilt = 12;
     float _wearDuration = 0.35f;
     Ease _wearEase = Ease::OutCubic;
@@ -75,7 +75,7 @@ private:
 
     struct Sway {
         Vector3 offset, offsetVelocity, tilt, tiltVelocity; // tilts in degrees
-        Vector3 viewVelocity, viewAngularVelocity;          // smoothed, as the view sees them
+        Vector3 viewVelocity, viewAngularVelocity;          // smoothed, relative to the view
         std::optional<ItemPose> lastView;
     } _sway;
 };

@@ -1,4 +1,4 @@
-// How a hat swings before its wearer's eyes: against each movement, on soft springs.
+// How a hat sways in its wearer's view: against each movement, on soft springs.
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/player/items/HatItem.h"
@@ -14,14 +14,14 @@ Vector3 DegreesBetween(Quaternion from, Quaternion to) {
     return axis.Normalized() * (angle > 180 ? angle - 360 : angle);
 }
 
-// Comes close to the limit, but never reaches it.
+// Approaches the limit, but never reaches it.
 Vector3 SoftLimit(Vector3 value, float limit) {
     float length = value.Length();
     if (limit <= 0) return {};
     return length < 1e-4f ? value : value * (limit * (1 - Exp(-length / limit)) / length);
 }
 
-// A spring that returns without swinging over.
+// A spring that returns without overshooting.
 void SpringTo(Vector3& value, Vector3& velocity, Vector3 target, float frequency, float time) {
     float speed = 2 * Pi * frequency, fade = Exp(-speed * time);
     Vector3 away = value - target, step = (away * speed + velocity) * time;

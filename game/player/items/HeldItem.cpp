@@ -74,7 +74,7 @@ void HeldItem::OnPickupLockedChanged(bool, bool) { PickupLockSince = Time::Unsca
 // Picked up, pocketed, dropped
 
 void HeldItem::PickUp(PlayerItemHolder& newHolder) {
-    // The host hears twice of what it did itself, as server and as client.
+    // The host is told twice about what it did itself, as server and as client.
     if (holder == &newHolder && !_pocketed) return;
     Ref<PlayerItemHolder> before = holder;
     TakeOutOfPocket();
@@ -104,7 +104,8 @@ void HeldItem::TakeOutOfPocket() {
     OnUnpocket();
 }
 
-// In a pocket it can't be seen, heard or touched. Only what the pocket switched off comes back.
+// In a pocket it can't be seen, heard or touched. Only parts that were switched off for the pocket are switched on
+// again.
 void HeldItem::SwitchParts(bool shown) {
     std::vector<Ref<Component>> parts = std::exchange(_hidden, {});
     if (!shown)
@@ -156,8 +157,8 @@ void HeldItem::Drop(Vector3 velocity) {
     itemRigidbody->SetAngularVelocity(random.OnSphere() * spin);
 }
 
-// What is carried passes through players; after a drop it does so until it has left the dropper's body, but not for
-// long. Who stands close by is hit.
+// Carried items pass through players. After a drop this continues until the item has left the dropper's body, but not
+// for long. Other players nearby can be hit.
 
 void HeldItem::SetPassesPlayers(bool passes) {
     int layer = Layers::Number(passes ? "IgnorePlayer" : "Items");
@@ -239,7 +240,7 @@ void HeldItem::UseDurability(int amount) {
         Send<&HeldItem::CmdUseDurability>(amount);
 }
 
-// One use after the other: no client wears a tool out at a stroke, nor one that it doesn't hold.
+// One use at a time, so that no client can wear out a tool at once, or one that it isn't holding.
 void HeldItem::CmdUseDurability(int amount) {
     if (holder) ServerUseDurability(std::min(amount, 1));
 }
@@ -281,7 +282,7 @@ void HeldItem::PlayBreakEffect(Vector3 point, uint32_t breakerNetId) {
     breakEffect->SetActive(true);
 }
 
-// What it tells
+// Descriptions
 
 std::string HeldItem::GetDisplayName() const {
     return itemNameKey.empty() ? gameObject.name : LocalizationManager::Get(itemNameKey);
@@ -311,7 +312,7 @@ void HeldItem::GetShopDescription(std::vector<std::string>& lines) const {
     if (HasDurability()) lines.push_back(LocalizationManager::Get("Item_Stat_Durability", {maxDurability}));
 }
 
-// Saves
+// Saving
 
 void HeldItem::ServerExemptFromSave() {
     SERVER_ONLY();

@@ -1,18 +1,18 @@
-// Whatever players carry: tools, buckets, deposits, pills. It lies free, is in somebody's hands, or in a pocket.
+// Anything that players carry: tools, buckets, deposits, pills. It is free, in somebody's hands, or in a pocket.
 //
-// A free item is moved by one peer: by whoever dropped it until it rests, then by the host. While it is held every
-// peer poses it by itself, in front of its own picture of the holder.
+// A free item is moved by one peer: whoever dropped it until it rests, then the host. While it is held, every peer
+// poses it for itself, in front of its own copy of the holder.
 //
 //     class Lantern : public HeldItem {
 //         COMPONENT(Lantern, HeldItem);
 //     protected:
-//         void OnUseStart() override { Toggle(); }   // on the holder's own peer
-//         void OnDrop() override { ... }             // on every peer
+//         void OnUseStart() override { Toggle(); } // on the holder's own peer
+//         void OnDrop() override { ... }           // on every peer
 //     };
 //
-//     HeldItem.cpp             picked up, pocketed, dropped, worn out
-//     HeldItem_Pose.cpp        how it is held: lag, and distance to walls
-//     HeldItem_Authority.cpp   who moves it while it is free
+//     HeldItem.cpp            picked up, pocketed, dropped, worn out
+//     HeldItem_Pose.cpp       how it is held: lag, and distance to walls
+//     HeldItem_Authority.cpp  who moves it while it is free
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
@@ -48,9 +48,9 @@ public:
 
     // What it is
     std::string itemNameKey;
-    std::shared_ptr<Sprite> icon; // none: that of the shop's item
+    std::shared_ptr<Sprite> icon; // null: the shop item's
     virtual std::shared_ptr<Sprite> GetIcon() const { return icon; }
-    int scrapValue = 0; // cents; below 0 the shredder refuses it
+    int scrapValue = 0; // in cents; the shredder refuses negative ones
     std::vector<Color> shredColors{{0.77f, 0.77f, 0.77f}};
     virtual int ScrapValue() const { return scrapValue; }
     virtual std::vector<Color> ShredColors() const { return shredColors; }
@@ -58,16 +58,16 @@ public:
 
     // Where it is
     Ref<PlayerItemHolder>
-        holder; // whose hands or pockets have it, as this peer knows; none while it lies free
+        holder; // whose hands or pockets it is in, as far as this peer knows; null while it is free
     bool IsPocketed() const { return _pocketed; }
-    Sync<bool> PickupLocked{this, &HeldItem::OnPickupLockedChanged}; // nobody can take it; the server sets it
-    double PickupLockSince = 0; // when that last changed, in real time of this peer
+    Sync<bool> PickupLocked{this, &HeldItem::OnPickupLockedChanged}; // nobody can take it; set by the server
+    double PickupLockSince = 0; // when that last changed, in this peer's real time
     bool IsFree() const { return !holder && !PickupLocked; } // even if it is broken
-    virtual bool MayBeTaken() const { return true; } // by whoever finds it unlocked
+    virtual bool MayBeTaken() const { return true; } // by anyone who finds it unlocked
     bool EverHeld() const { return _everHeld; }      // on the server
     bool IsUntouchedScenePlacement() const;
 
-    // For its holder and the server's inventory, on every peer that learns of it.
+    // For its holder and the server's inventory, on every peer that is told about it.
     void PickUp(PlayerItemHolder& newHolder);
     void PutInPocket();
     void TakeOutOfPocket();
@@ -77,9 +77,9 @@ public:
     // On the server
     void ServerTakeFromHolder();
     void ServerReleaseToWorld();
-    void ServerGiveToHost();   // from now on the host moves it
+    void ServerGiveToHost();   // the host moves it from now on
     void ServerBeginReclaim(); // the same, once it has come to rest
-    bool ServerReclaimNow();   // the same for one that a client still moves; false for one that is held
+    bool ServerReclaimNow();   // the same for one that a client still moves; false if it is being held
     void ServerEnsureNetworkTransform();
     void ServerRecoverTo(Vector3 position, Quaternion rotation);
     void ServerExemptFromSave();
@@ -108,49 +108,50 @@ public:
     ItemPose ApplySpring(Vector3 motorPosition, ItemPose target, float time);
     Vector3 ApplyWallAvoidance(Vector3 sightOrigin, ItemPose item);
     void SnapshotWallCheckPoints();
-    float FreeShare(Vector3 eye, ItemPose item) const; // of the way from there to the item, before walls
+    float FreeShare(Vector3 eye, ItemPose item) const; // of the way from the eye to the item, before walls
     bool HasRackPoint() const { return bool(rackPoint); }
     ItemPose GetRackPose(ItemPose slot) const; // with its rack point on the slot
 
-    // How much of the holder's body takes part: in lifting it, and in the blow. 0 to 1
+    // How much of the holder's body is involved in lifting it and in the blow, from 0 to 1
     struct Effort {
         float lift = 0, blow = 0;
     };
     virtual Effort BodyEffort() const { return {}; }
 
-    // Asked of the kind
+    // For subclasses to override
     virtual bool RackAllowedNow() const { return true; }
     virtual bool MovedWithoutHolding() const { return false; }
     virtual bool SavePersisted() const { return !_saveExempt; }
-    virtual bool CanSavePersist() const { return SavePersisted(); } // of a template
+    virtual bool CanSavePersist() const { return SavePersisted(); } // for a template
     virtual bool HasActionTarget() const { return false; }
     virtual bool StrikesAs(SwingToolKind) const { return false; }
     virtual bool DropsWithPhysics() const { return true; }
     virtual bool HeldInPlace() const { return false; }
     virtual bool ReleasedIntoTerrain() const { return false; }
     virtual bool CanPocket() const { return true; }
-    virtual bool IsUrgent() const { return false; }   // hands take it before all that lies beside it
-    virtual bool RunsAway() const { return false; }   // from whoever wants to take it
+    virtual bool IsUrgent() const { return false; }   // hands prefer it to everything next to it
+    virtual bool RunsAway() const { return false; }   // from anyone who wants to take it
     virtual bool UsesScroll() const { return false; } // instead of its holder's hotbar
     virtual bool CanPlayerDrop() const { return true; }
     virtual Vector3 ModifyDropVelocity(Vector3 velocity) const { return velocity * throwVelocityMultiplier; }
     virtual HoverOutlineTarget* GetActionPreview() const { return nullptr; } // what its action would hit
 
-    // What it tells
+    // Its descriptions
     virtual std::string GetDisplayName() const;
     virtual void GetItemAttributes(std::vector<ItemAttribute>& attributes) const;
-    virtual void GetActionPrompts(std::vector<std::string>&) const {} // lines with the keys of its actions
+    virtual void GetActionPrompts(std::vector<std::string>&) const {} // lines with the keys for its actions
     bool ShowInfo() const override;
     std::string GetInfoTitle() const override { return GetDisplayName(); }
     void GetInfoAttributes(std::vector<ItemAttribute>& attributes) const override;
     void GetShopDescription(std::vector<std::string>& lines) const override;
-    virtual std::string HoldTip() const { return holdTip; } // for who takes it for the first time
+    virtual std::string HoldTip() const { return holdTip; } // for players who hold it for the first time
 
-    // Saves. Kinds call the base first and add keys of their own.
+    // Saving. Subclasses call the base first and add their own keys.
     virtual SaveData GetItemSaveData() const;
     virtual void ApplyItemSaveData(const SaveData& data);
 
-    // Right after a use has done some work, on the holder's own peer: the item, its other swing, the place.
+    // Right after a use has achieved something, on the holder's own peer: the item, whether it was its other swing,
+    // the place.
     static Event<HeldItem&, bool, Vector3>& LocalEffectiveUse();
 
     // On every peer
@@ -159,7 +160,7 @@ public:
     virtual void OnUnpocket() {}
     virtual void OnPickUp() {}
     virtual void OnDrop() {}
-    // On the holder's own peer. A use that was begun is stopped when the item leaves the hands.
+    // On the holder's own peer. An unfinished use is stopped when the item leaves the hands.
     virtual void OnUseStart() {}
     virtual void OnUseHeld() {}
     virtual void OnUseStop() {}
@@ -167,7 +168,7 @@ public:
     virtual void OnSecondaryUseHeld() {}
     virtual void OnSecondaryUseStop() {}
 
-    // The last drop, for those who look for lost things.
+    // The last drop, for anyone looking for lost things.
     std::string DescribeLastDrop() const;
     Vector3 LastDropVelocity() const { return _lastDrop.velocity; }
     std::optional<Vector3>
@@ -177,14 +178,15 @@ protected:
     void Awake() override;
     void OnServerStart() override;
 
-    static std::optional<int> SavedNumber(const SaveData& data, const std::string& key); // none: not a number
+    static std::optional<int> SavedNumber(const SaveData& data, const std::string& key); // if it is a number
     void RaiseLocalEffectiveUse(bool alt, Vector3 point);
-    // Whoever has just done something may still hold the button: what is vain now needs no words.
-    void NoteWork(); // an effective use does this by itself
+    // Players who have just achieved something might still be holding the button, so no tip explains why it has no
+    // effect.
+    void NoteWork(); // effective uses call this themselves
     bool HasJustWorked(double seconds = 5) const;
     void AddSpringImpulse(Vector3 positionVelocity, Vector3 rotationVelocityDegrees);
 
-    // Kinds animate these while they are held.
+    // Subclasses animate these while they are held.
     Vector3 holdOffset{0.2f, -0.15f, 0.35f}, holdRotation;
     float springInfluence = 1;
     float springStrength = 150, springDamper = 15, rotationSpringStrength = 150, rotationSpringDamper = 15;
@@ -218,7 +220,7 @@ private:
     // Set in content
     HoldHand primaryHand = HoldHand::Right;
     Ref<GameObject> primaryGrip, secondaryGrip, rackPoint, breakEffect;
-    float gripRadius = 0.019f; // of what the fingers close around
+    float gripRadius = 0.019f; // what the fingers close around
     float throwVelocityMultiplier = 1, tumbleSpinPerSpeed = 90, maxTumbleSpin = 1080; // degrees
     float itemMaxDepenetrationSpeed = 1;
     int maxDurability = 0;
@@ -234,7 +236,7 @@ private:
     bool _authoredInterpolation = false;
     Ref<NetworkTransform> _mover;
     double _workedAt = -1e9;
-    std::vector<Ref<Component>> _hidden; // what the pocket switched off
+    std::vector<Ref<Component>> _hidden; // what pocketing switched off
     RoutineHandle _reclaim, _touchAgain;
 
     struct LastDrop {
@@ -245,10 +247,10 @@ private:
     } _lastDrop;
 
     // The lag behind the hand
-    ItemPose _primaryGrip, _secondaryGrip; // on the item
+    ItemPose _primaryGrip, _secondaryGrip; // relative to the item
     Spring _springs[3];
     Quaternion _rotationLag;
-    Vector3 _rotationLagVelocity; // radians a second
+    Vector3 _rotationLagVelocity; // radians per second
     Vector3 _lastLocalTarget;
     Quaternion _lastTargetRotation;
     bool _lags = false;

@@ -1,5 +1,5 @@
-// An item that rides on something, such as a piece of chicken on the whole one: nobody can take it, and it is seen only
-// while that is. The server lets it go once.
+// An item attached to something else, such as a piece of chicken on the whole one: nobody can take it, and it is only
+// visible while that is. The server releases it once.
 #pragma once
 
 #include "engine/math/Quaternion.h"
@@ -30,7 +30,7 @@ private:
     bool lockPickupWhileRiding = true, matchTargetVisibility = true;
 
     Sync<bool> _released{this, &HeldItemRider::OnReleasedChanged};
-    Vector3 _place; // on what it follows
+    Vector3 _place; // relative to what it follows
     Quaternion _rotation;
     std::vector<Ref<Renderer>> _renderers;
 };

@@ -1,4 +1,4 @@
-// Who moves a free item. Its network transform carries the owner's pose to the others, at rest to the last bit.
+// Who moves a free item. Its network transform sends the owner's pose to the others, bit-exact at rest.
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/net/NetworkTransform.h"
@@ -37,7 +37,7 @@ void HeldItem::ServerBeginReclaim() {
 
 Routine HeldItem::Reclaim() {
     constexpr float Timeout = 2, SettleSeconds = 0.25f, SettleDistance = 0.01f;
-    constexpr float FirstNews = 1; // until its owner tells how it flies, it lies still here
+    constexpr float FirstNews = 1; // until its owner reports how it flies, it doesn't move here
     Vector3 last = transform.Position();
     float settled = 0;
     for (float elapsed = 0; elapsed < Timeout && settled < SettleSeconds; elapsed += Time::FixedDelta) {

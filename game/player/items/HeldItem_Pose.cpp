@@ -43,7 +43,7 @@ ItemPose HeldItem::ComputeHold(const HoldContext& context) {
     return {context.anchorPosition + frame * holdOffset, frame * Quaternion::Euler(holdRotation)};
 }
 
-// A rotation as its axis times its angle in radians, the short way round; and back.
+// A rotation as its axis times its angle in radians, by the shorter way, and back.
 static Vector3 AsVector(Quaternion rotation) {
     float degrees;
     Vector3 axis;
@@ -55,7 +55,7 @@ static Quaternion AsRotation(Vector3 vector) {
     return length > 1e-6f ? Quaternion::AngleAxis(length * RadToDeg, vector / length) : Quaternion();
 }
 
-// The lag counts from the holder's feet: walking drags nothing behind, turning does.
+// The lag is relative to the holder's feet: walking doesn't make items lag behind, turning does.
 
 ItemPose HeldItem::ApplySpring(Vector3 motorPosition, ItemPose target, float time) {
     UpdateLag(motorPosition, target, time);
@@ -160,7 +160,7 @@ float HeldItem::FreeShare(Vector3 eye, ItemPose item) const {
     return Max(share, Least);
 }
 
-// What is let go while most of it is in a wall would fall down behind that.
+// An item released while most of it is inside a wall would fall down behind the wall.
 void HeldItem::ComeOutOfWall(Vector3 sightOrigin) {
     Vector3 centre = itemRigidbody->CenterOfMass();
     auto out = PushOut(sightOrigin, centre);

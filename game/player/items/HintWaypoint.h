@@ -1,5 +1,5 @@
-// The base of hints that lead a player to a place when something that belongs there is first in the player's hands.
-// The mark goes with the thing, and comes back with it, until the player has got there.
+// The base class of hints that lead players to a place the first time they hold something that belongs there. The
+// mark disappears and reappears with the thing, until the player has got there.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -16,7 +16,8 @@ public:
     float checkInterval = 0.25f; // seconds
 
 protected:
-    // The tip that tells that a player has had the hint is never shown itself; `tip` is shown with the mark.
+    // `seenKey` is a tip that is never shown, and only records that the player has had the hint; `tip` is shown with
+    // the mark.
     explicit HintWaypoint(const char* seenKey, const char* tip = "") : _seenKey(seenKey), _tip(tip) {}
 
     virtual const std::string& TargetId() const = 0;
@@ -32,5 +33,5 @@ private:
     float _timer = 0;
     bool _hasLed = false;
     Ref<HeldItem> _item;
-    std::string _mark; // while it leads
+    std::string _mark; // while it is leading
 };

@@ -1,4 +1,4 @@
-// What an item needs to know of its holder in each frame, and where it then wants to be.
+// What an item needs to know about its holder in each frame, and where it then wants to be.
 #pragma once
 
 #include "engine/math/Quaternion.h"

@@ -1,4 +1,4 @@
-// A slot of the hotbar on the screen: the icon of its item, its key, and whether it is chosen.
+// A hotbar slot on the screen: its item's icon, its key, and whether it is selected.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -32,7 +32,7 @@ private:
     void RefreshKey();
 
     int _slot = 0;
-    Ref<CanvasGroup> _group; // of the icon
+    Ref<CanvasGroup> _group; // the icon's
     Ref<UiImage> _image;
     Ref<GameObject> _selected;
     Ref<UiText> _key;

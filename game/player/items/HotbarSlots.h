@@ -1,4 +1,4 @@
-// How many pockets each player of this world may use.
+// How many pockets each player in this world can use.
 #pragma once
 
 #include "engine/data/Type.h"
@@ -20,7 +20,7 @@ namespace HotbarSlots {
 constexpr int Default = 2, Most = 4;
 
 int Get(uint64_t player);
-bool ServerAddSlot(uint64_t player); // false when there are no more to win, or nobody knows who it is
+bool ServerAddSlot(uint64_t player); // false if there are no more to unlock, or the player is unknown
 void Reset();
 
 HotbarSlotsSaveData GetSaveData();

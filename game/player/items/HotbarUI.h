@@ -1,4 +1,4 @@
-// The hotbar on the screen, with as many slots as the local player has won.
+// The hotbar on the screen, with as many slots as the local player has unlocked.
 #pragma once
 
 #include "engine/objects/Component.h"

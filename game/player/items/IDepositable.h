@@ -1,4 +1,4 @@
-// What the deposit machine takes in, empties and gives back.
+// What the deposit machine accepts, empties and returns.
 #pragma once
 
 #include "engine/math/Quaternion.h"
@@ -7,9 +7,9 @@
 #include <optional>
 #include <string>
 
-// What is in it.
+// Its contents.
 struct DepositedGoods {
-    std::optional<ResourceType> type; // none when it is empty
+    std::optional<ResourceType> type; // empty if there is nothing in it
     int units = 0;
     float fill = 0; // 0 to 1
 };
@@ -19,13 +19,13 @@ public:
     virtual ~IDepositable() = default;
 
     virtual DepositedGoods GetGoods() const = 0;
-    virtual void OnMachineProcess() = 0; // it is empty from now on; on the server
+    virtual void OnMachineProcess() = 0; // on the server; it is empty from now on
 
-    // How it stands on the belts, seen from them.
+    // Its position on the belts, relative to them.
     virtual Vector3 DepositPositionOffset() const { return {}; }
     virtual Quaternion DepositRotationOffset() const { return {}; }
 
-    // What the machine's flaps do for it, and how long after it begins to move.
+    // What the machine's flaps do for it, and how long after it starts moving.
     virtual std::string EnterFlapState() const { return ""; }
     virtual float EnterFlapStateDelay() const { return 0; }
     virtual std::string ExitFlapState() const { return ""; }

@@ -1,4 +1,4 @@
-// What lies about but is not taken by hand, or stands there and can't be used yet. Who tries is told why.
+// Something that lies around but can't be taken by hand, or that can't be used yet. Players who try are told why.
 #pragma once
 
 class PlayerItemHolder;
@@ -6,6 +6,6 @@ class PlayerItemHolder;
 class INotForHands {
 public:
     virtual ~INotForHands() = default;
-    // As the key of a tip; none where they hold what is needed.
+    // As a tip's key; empty if the player is holding what is needed.
     virtual const char* WhyNot(const PlayerItemHolder& hands) const = 0;
 };

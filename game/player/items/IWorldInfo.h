@@ -1,4 +1,4 @@
-// What an object tells a player who looks at it, see WorldInfoPanel.
+// What an object shows to players who look at it, see WorldInfoPanel.
 #pragma once
 
 #include "game/player/items/ItemAttribute.h"
@@ -11,12 +11,12 @@ class IWorldInfo {
 public:
     virtual ~IWorldInfo() = default;
     virtual bool ShowInfo() const = 0;
-    virtual Transform* InfoAnchor() { return nullptr; } // none: the object itself
+    virtual Transform* InfoAnchor() { return nullptr; } // null: the object itself
     virtual std::string GetInfoTitle() const = 0;
     virtual void GetInfoAttributes(std::vector<ItemAttribute>& attributes) const = 0;
 };
 
-// What a shop tells about a template that it sells: a line for each feature.
+// What a shop says about a template that it sells: one line for each feature.
 class IShopDescribable {
 public:
     virtual ~IShopDescribable() = default;

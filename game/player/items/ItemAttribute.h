@@ -1,4 +1,4 @@
-// One row of what an item tells about itself.
+// One row of an item's description of itself.
 #pragma once
 
 #include "engine/math/Scalar.h"
@@ -9,10 +9,10 @@ enum class ItemAttributeKind { Text, Meter, Plain };
 
 struct ItemAttribute {
     ItemAttributeKind kind = ItemAttributeKind::Text;
-    std::string labelKey;  // of a text; none for plain rows
-    std::string valueText; // as it is shown
-    float fill = 0;        // of a meter, 0 to 1
-    bool warns = false;    // of a meter: it runs out, and that costs something
+    std::string labelKey;  // a text's key; empty for plain rows
+    std::string valueText; // as displayed
+    float fill = 0;        // for a meter, 0 to 1
+    bool warns = false;    // for a meter: it is running out, which costs something
     bool operator==(const ItemAttribute&) const = default;
 
     static ItemAttribute Text(std::string labelKey, std::string value) {

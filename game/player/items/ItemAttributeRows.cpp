@@ -24,7 +24,7 @@ void ItemAttributeMeterRow::Awake() {
     if (valueText) _valueColor = valueText->color;
 }
 
-// Near the end the bar is all but gone, so its number blinks.
+// Near the end the bar is almost gone, so its number blinks.
 void ItemAttributeMeterRow::Set(const std::string& label, float fill, const std::string& value, bool warns) {
     Show(labelText, label);
     Show(valueText, value);

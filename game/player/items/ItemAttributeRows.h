@@ -1,4 +1,4 @@
-// Rows of panels that show what an item tells about itself, one for each ItemAttributeKind.
+// Rows for panels that show items' descriptions of themselves, one class for each ItemAttributeKind.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -32,7 +32,7 @@ protected:
 
 private:
     Color warningColor{1, 0, 0, 1};
-    Color _fillColor, _valueColor; // as long as it does not warn
+    Color _fillColor, _valueColor; // while it doesn't warn
 };
 
 class ItemAttributePlainRow : public Component {
@@ -43,10 +43,10 @@ public:
     void Set(const std::string& value);
 };
 
-// The rows of one panel, which are kept and used again.
+// A panel's rows, which are kept and reused.
 class ItemAttributeRows {
 public:
-    using Originals = std::array<const GameObject*, 3>; // by kind; none: such attributes are not shown
+    using Originals = std::array<const GameObject*, 3>; // by kind; null: such attributes aren't shown
     void Show(const std::vector<ItemAttribute>& attributes, GameObject& content, const Originals& originals);
 
 private:

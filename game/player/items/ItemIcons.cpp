@@ -12,7 +12,7 @@
 namespace {
 struct ShopIcons {
     OrderedMap<uint32_t, std::shared_ptr<Sprite>> byTemplate;
-    OrderedMap<std::string, std::shared_ptr<Sprite>> byNameKey; // for what was made from other templates
+    OrderedMap<std::string, std::shared_ptr<Sprite>> byNameKey; // for items made from other templates
 
     ShopIcons() {
         for (const auto& good : Assets::LoadAll<ShopItemData>("Shop Items")) {

@@ -1,4 +1,4 @@
-// Finds the picture of an item for the hotbar: its own, or that of the same good in the shop.
+// Finds an item's picture for the hotbar: its own, or the one that the shop uses.
 #pragma once
 
 #include <memory>
@@ -7,5 +7,5 @@ class HeldItem;
 struct Sprite;
 
 namespace ItemIcons {
-std::shared_ptr<Sprite> For(const HeldItem* item); // none for none, and for those without one
+std::shared_ptr<Sprite> For(const HeldItem* item); // null for null, and for items without one
 }

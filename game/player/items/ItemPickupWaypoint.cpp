@@ -37,7 +37,7 @@ void ItemPickupWaypoint::Update() {
     if (CheckTaken()) Answer();
 }
 
-// What was taken once counts as taken.
+// Something that was picked up once counts as taken.
 bool ItemPickupWaypoint::CheckTaken() {
     const Player* local = Player::Local();
     const PlayerItemHolder* hands = local ? local->GetItemHolder() : nullptr;

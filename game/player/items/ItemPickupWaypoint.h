@@ -1,4 +1,4 @@
-// Leads the player to things that should be picked up, until that has happened.
+// Leads the player to things that should be picked up, until they have been.
 #pragma once
 
 #include "engine/objects/Component.h"

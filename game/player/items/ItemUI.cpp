@@ -36,7 +36,7 @@ void ItemUI::ShowPrompts(const HeldItem& item) {
 
 void ItemUI::ApplyVisibility(bool visible) {
     if (!canvasGroup || _visible == visible) return;
-    bool isAtOnce = !_visible || (!visible && !_shown); // a broken tool has nothing more to tell
+    bool isAtOnce = !_visible || (!visible && !_shown); // a broken tool has nothing more to show
     _visible = visible;
     canvasGroup->interactable = canvasGroup->blocksRaycasts = visible;
     _fade.Cancel();

@@ -1,4 +1,4 @@
-// Names the item in the local player's hands, and shows what it tells about itself and what can be done with it.
+// Names the item in the local player's hands, and shows its description of itself and what can be done with it.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -35,6 +35,6 @@ private:
     std::vector<std::string> _prompts;
     ItemAttributeRows _rows;
     std::vector<Ref<HudPromptRow>> _promptRows;
-    std::optional<bool> _visible; // none at first: then nothing fades
+    std::optional<bool> _visible; // empty at first, so that nothing fades
     Tween _fade;
 };

@@ -7,7 +7,7 @@
 
 namespace {
 
-// What a host usually needs for a frame, in milliseconds, with that many more items at rest in its hall.
+// How long a host usually needs for a frame, in milliseconds, with this many more items at rest in its hall.
 double HostFrame(int items) {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();

@@ -44,7 +44,7 @@ std::vector<uint32_t> SpawnItems(PlayingMember& host, int count,
     });
 }
 
-// Who has which item where, as one member sees it.
+// Who has which item where, as seen by one member.
 std::string Describe(PlayingMember& member, const std::vector<uint32_t>& ids) {
     return member.Do([&] {
         std::string text;
@@ -98,7 +98,7 @@ TEST_CASE("a player takes a thing from the floor, pockets it, throws it, and the
         });
     };
     Vector3 item = member.Do([&] { return NetworkClient::Find(ids[0])->transform.Position(); });
-    member.Do([&] { // it lies in a heap
+    member.Do([&] { // it is in a heap
         GameObject& heap = GameObject::Create("Heap");
         heap.SetLayer(Layers::Number("Debris"));
         heap.transform.SetPosition(item);
@@ -139,7 +139,7 @@ TEST_CASE("a player takes a thing from the floor, pockets it, throws it, and the
 }
 
 namespace {
-// A guest with a pickaxe in his hand.
+// A guest holding a pickaxe.
 struct Thrower {
     PlayerCrew crew{2};
     PlayingMember& member = crew[1];
@@ -166,7 +166,7 @@ struct Thrower {
 };
 }
 
-TEST_CASE("what is thrown flies on, though the thrower's machine is slow") {
+TEST_CASE("a thrown item flies on, even if the thrower's machine is slow") {
     Thrower thrower(0.2);
     thrower.member.LookAt(Place + Vector3{0, 2, 5});
     thrower.Throw(1.4);
@@ -174,7 +174,7 @@ TEST_CASE("what is thrown flies on, though the thrower's machine is slow") {
     CHECK(Distance(thrower.PlaceSeenBy(thrower.crew.Host()), Place) > 6);
 }
 
-TEST_CASE("what is thrown hits a friend who stands close by") {
+TEST_CASE("a thrown item hits a friend who is standing nearby") {
     Thrower thrower(0.02);
     thrower.crew.Host().Stand(Place + Vector3{0, 0, -1.5f}, Place);
     thrower.member.Stand(Place, Place + Vector3{0, 1.2f, -1.5f});
@@ -183,10 +183,10 @@ TEST_CASE("what is thrown hits a friend who stands close by") {
     thrower.crew.Run(0.25);
     float flown = Place.z - thrower.PlaceSeenBy(thrower.member).z;
     CHECK(flown > 0.5f); // it left the thrower
-    CHECK(flown < 2);    // else some 3
+    CHECK(flown < 2);    // otherwise about 3
 }
 
-TEST_CASE("a player takes what he looks at, and not what lies before it or beside it") {
+TEST_CASE("players take what they look at, and not what is in front of it or next to it") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     crew.AwaitWorlds();
@@ -207,7 +207,7 @@ TEST_CASE("a player takes what he looks at, and not what lies before it or besid
     }
 }
 
-TEST_CASE("what a player drops doesn't get into the way of what he drops it for") {
+TEST_CASE("a dropped item isn't in the way of the one it was dropped for") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     crew.AwaitWorlds();
@@ -223,7 +223,7 @@ TEST_CASE("what a player drops doesn't get into the way of what he drops it for"
     uint32_t wanted = SpawnItems(host, 1, "Prefabs/Tools/Blowtorch")[0];
     crew.Run(1);
     HeldItem* torch = host.Do([&] { return NetworkClient::Find(wanted)->gameObject.Get<HeldItem>(); });
-    host.Do([&] { torch->gameObject.Get<Rigidbody>()->SetKinematic(true); }); // nothing knocks it away
+    host.Do([&] { torch->gameObject.Get<Rigidbody>()->SetKinematic(true); }); // can't be knocked away
     host.LookAt(torch->transform.Position());
     crew.Run(0.5);
     host.Tap(Key::Q);
@@ -234,7 +234,7 @@ TEST_CASE("what a player drops doesn't get into the way of what he drops it for"
     CHECK(host.Do([&] { return hands().CurrentItem(); }) == torch);
 }
 
-TEST_CASE("who is second to a tool doesn't see it hang from the winner's hips") {
+TEST_CASE("players who are second to grab a tool don't see it hang from the winner's hips") {
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.1});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
@@ -247,7 +247,7 @@ TEST_CASE("who is second to a tool doesn't see it hang from the winner's hips") 
             host.Stand(Place + Vector3{-0.8f, 0, -0.8f}, Place);
             guest.Stand(Place + Vector3{0.8f, 0, -0.8f}, Place);
             crew.Run(0.9);
-            // Both take it, and want another thing in their hands at once.
+            // Both take it, and want to hold something else at once.
             struct Step {
                 double at;
                 PlayingMember* who;
@@ -268,7 +268,7 @@ TEST_CASE("who is second to a tool doesn't see it hang from the winner's hips") 
         }
 }
 
-TEST_CASE("who is second to a tool has his own in hand again") {
+TEST_CASE("players who are second to grab a tool get their own back in hand") {
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.1});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
@@ -296,7 +296,7 @@ TEST_CASE("who is second to a tool has his own in hand again") {
     for (const std::vector<uint32_t>& ids : {own, tool}) CHECK(Describe(guest, ids) == Describe(host, ids));
 }
 
-TEST_CASE("satchels make room, and hats sit on heads for everybody") {
+TEST_CASE("satchels make room, and everybody sees hats on heads") {
     PlayerCrew crew(2);
     crew.Run(2);
     PlayingMember &host = crew.Host(), &member = crew[1];
@@ -324,7 +324,7 @@ TEST_CASE("satchels make room, and hats sit on heads for everybody") {
         CHECK(slots(member) == std::min(3 + i, 4));
         CHECK(slots(host) == slots(member));
         bool isCarried = member.Do([] { return Player::Local()->GetItemHolder()->IsHoldingItem(); });
-        CHECK(isCarried == (i == 2)); // who has room enough carries it
+        CHECK(isCarried == (i == 2)); // players with enough room carry it
     }
 
     auto hatOn = [&](PlayingMember& by, int index) {
@@ -335,7 +335,7 @@ TEST_CASE("satchels make room, and hats sit on heads for everybody") {
     uint32_t crown = spawn(paper, Place + Vector3{3, 0, 0}), plain = spawn(hard, Place);
     crew.Run(0.5);
     use(crown);
-    use(plain); // takes its place
+    use(plain); // replaces it
     for (const char* another : {paper, hard}) {
         uint32_t hat = spawn(another, Place);
         crew.Run(0.5);
@@ -348,7 +348,7 @@ TEST_CASE("satchels make room, and hats sit on heads for everybody") {
         REQUIRE(hat);
         CHECK(by->Do([&] { return hat->gameObject.Get<NetworkIdentity>()->NetId(); }) == plain);
         Vector3 head = by->Do([&] { return by->Body(1)->WorldPosition(); }) + Vector3{0, 1.75f, 0};
-        CHECK(Distance(by->Do([&] { return hat->transform.Position(); }), head) < 0.6f); // it looks down
+        CHECK(Distance(by->Do([&] { return hat->transform.Position(); }), head) < 0.6f); // looking down
     }
     PlayingMember& late = crew.Join();
     crew.RunUntil([&] { return late.InWorld(); }, 30);
@@ -362,7 +362,7 @@ TEST_CASE("satchels make room, and hats sit on heads for everybody") {
     TakePicture(crew, host, "hands-friend");
 }
 
-TEST_CASE("what is thrown sticks to the same place for everybody") {
+TEST_CASE("thrown things stick to the same place for everybody") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &member = crew[1];
     uint32_t crate = SpawnItems(host, 1)[0];
@@ -408,7 +408,7 @@ TEST_CASE("what is thrown sticks to the same place for everybody") {
     CHECK(nameOf(member, {999999, -1, ""}) == "");
 }
 
-TEST_CASE("players are led to what they need, and things leave places where they may not lie") {
+TEST_CASE("players are led to what they need, and things leave places where they can't stay") {
     PlayerCrew crew(2);
     PlayingMember& host = crew.Host();
     std::vector<uint32_t> ids = SpawnItems(host, 2);
@@ -448,7 +448,7 @@ TEST_CASE("players are led to what they need, and things leave places where they
         CHECK(itemOf(1).holder);
     });
 
-    // Whoever was knocked out finds again what he held, unless somebody else has it.
+    // Players who were knocked out are led back to what they were holding, unless somebody else has it.
     auto give = [&](size_t to) {
         host.Do([&] { host.Body(to)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(&itemOf(0)); });
         crew.Run(0.5);
@@ -465,7 +465,7 @@ TEST_CASE("players are led to what they need, and things leave places where they
     CHECK(!isLed());
 }
 
-TEST_CASE("a saved world has its things again, and players what they had on them") {
+TEST_CASE("a saved world has its things again, and players what they were carrying") {
     TemporaryFolder folder("items");
     CrewMember::hostFolder = folder.path;
     auto isReady = [](PlayingMember& host) {
@@ -517,12 +517,12 @@ TEST_CASE("a saved world has its things again, and players what they had on them
     });
 }
 
-TEST_CASE("over bad lines nothing is lost or doubled, and all agree who has what" *
+TEST_CASE("over bad connections nothing is lost or duplicated, and everyone agrees who has what" *
           doctest::test_suite("bad-lines")) {
     Link badLine{.delay = 0.08, .jitter = 0.02, .loss = 0.05};
     PlayerCrew crew(1);
     crew.frameSeconds = 0.04;
-    const char* minutes = getenv("EGGSHIFT_MINUTES"); // to try it for longer, with more things
+    const char* minutes = getenv("EGGSHIFT_MINUTES"); // to run it for longer, with more things
     int steps = minutes ? atoi(minutes) * 100 : 120;  // in each of three rounds
     std::vector<uint32_t> ids = SpawnItems(crew.Host(), minutes ? 20 : 6);
     for (int i = 0; i < 3; ++i) crew.Join(badLine);
@@ -535,7 +535,7 @@ TEST_CASE("over bad lines nothing is lost or doubled, and all agree who has what
             for (size_t i = 0; i < crew.Size(); ++i) ActAtRandom(crew[i], random, ids);
             crew.Run(0.2);
         }
-        if (round == 1) { // one leaves with full hands, and comes again
+        if (round == 1) { // one leaves with full hands, and comes back
             crew.Leave(crew[3]);
             crew.Join(badLine);
             crew.RunUntil([&] { return crew[3].InWorld(); }, 30);
@@ -551,7 +551,7 @@ TEST_CASE("over bad lines nothing is lost or doubled, and all agree who has what
     }
 }
 
-TEST_CASE("over a slow line, a press right after taking a tool counts, long or short") {
+TEST_CASE("over a slow connection, a press right after taking a tool counts, long or short") {
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.2});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
@@ -581,7 +581,7 @@ TEST_CASE("over a slow line, a press right after taking a tool counts, long or s
         host.Do([&] { return NetworkServer::Find(light)->gameObject.Get<TestItem>()->EffectivelyActive(); }));
 }
 
-TEST_CASE("an item's switch obeys its holder at once, over a slow line, and all see it run down") {
+TEST_CASE("an item's switch obeys its holder at once over a slow connection, and all see it run down") {
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.2});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);

@@ -34,7 +34,7 @@ HeldItem* NetworkItemSync::ServerItem(uint32_t netId) { return ItemOf(NetworkSer
 HeldItem* NetworkItemSync::ClientItem(uint32_t netId) { return ItemOf(NetworkClient::Find(netId)); }
 bool NetworkItemSync::IsSpawnedHere(const HeldItem& item) { return ClientItem(item.NetId()) == &item; }
 
-// Requests of the owner
+// The owner's requests
 
 void NetworkItemSync::RequestPickUp(HeldItem& item, int slotBefore) {
     if (!IsOwner()) return;
@@ -66,7 +66,7 @@ void NetworkItemSync::CmdWearSatchel(uint32_t satchelNetId) {
     if (satchel && ClientHands::Reach(*Owner(), satchel->transform.Position())) satchel->ServerWear(*this);
 }
 
-// What players use is named by its place among all that its networked object has of the kind.
+// Things that players use are identified by their index among all of the same kind in their networked object.
 
 static std::vector<Interactable*> InteractablesOf(const NetworkIdentity* identity) {
     return identity ? identity->gameObject.GetAllInChildren<Interactable>(true)
@@ -189,8 +189,8 @@ void NetworkItemSync::ServerBroadcastSlots(bool serverInitiated) {
                                         serverInitiated);
 }
 
-// Each request is answered with how things stand. The owner follows the answer to the last one, whatever became of
-// those before.
+// Each request is answered with the current state. The owner follows the answer to its last request, whatever
+// happened to earlier ones.
 void NetworkItemSync::ServerAnswerOwner(uint8_t request) {
     std::vector<uint32_t> slots;
     for (const auto* slot : _slots) slots.push_back(ServerSlot(*slot));
@@ -199,7 +199,7 @@ void NetworkItemSync::ServerAnswerOwner(uint8_t request) {
                                                std::move(slots), syncedSelectedSlot);
 }
 
-// What clients do
+// On clients
 
 void NetworkItemSync::ApplyPickUp(uint32_t itemNetId) {
     if (HeldItem* item = ClientItem(itemNetId)) itemHolder->PickUp(*item);
@@ -252,7 +252,7 @@ void NetworkItemSync::OnHeldItemChanged(uint32_t, uint32_t now) {
     ApplyClientSlots(now, slots, syncedSelectedSlot, false);
 }
 
-// Who joins hears of a player before some of what that player carries.
+// Joiners are told about a player before some of what that player is carrying.
 
 void NetworkItemSync::OnClientStart() { TryResolveSlots(); }
 

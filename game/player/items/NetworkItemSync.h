@@ -1,11 +1,12 @@
-// The server's word on what a player holds and carries. The player's PlayerItemHolder shows each action at once and
-// asks for it here; the server checks it against its own slots, applies it, and answers with how things stand.
+// The server's record of what a player is holding and carrying. The player's PlayerItemHolder shows each action at
+// once and requests it here; the server checks it against its own slots, applies it, and answers with the current
+// state.
 //
-//     NetworkItemSync.cpp           requests, and what clients do with the answers
-//     NetworkItemSync_Server.cpp    give, take, put into pockets, for all other code on the server
-//     NetworkItemSync_Restore.cpp   items that wait for their owner after a world was loaded
+//     NetworkItemSync.cpp          requests, and what clients do with the answers
+//     NetworkItemSync_Server.cpp   give, take, put into pockets, for all other code on the server
+//     NetworkItemSync_Restore.cpp  items that wait for their owner after a world was loaded
 //
-// Slots hold network ids, 0 for none. The selected slot's own entry is empty: its item is the held one.
+// Slots contain network ids, or 0. The selected slot's own entry is empty, as its item is the held one.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
@@ -23,22 +24,22 @@ class NetworkItemSync : public NetworkComponent {
 public:
     Ref<PlayerItemHolder> itemHolder;
 
-    int UnlockedSlots() const { // a host that says anything else lies
+    int UnlockedSlots() const { // a host that says anything else is lying
         return std::clamp<int>(syncedSlotCount, HotbarSlots::Default, HotbarSlots::Most);
     }
     int ServerSelectedSlot() const { return syncedSelectedSlot; }
     static bool IsSpawnedHere(const HeldItem& item);
 
-    // From the owner, after its own hands have done it already
-    void RequestPickUp(HeldItem& item, int slotBefore = -1); // which is chosen again if it is refused
+    // Called by the owner, whose own hands have done it already
+    void RequestPickUp(HeldItem& item, int slotBefore = -1); // slotBefore is selected again if it is refused
     void RequestDrop(HeldItem& item, Vector3 velocity);
     void RequestSelectSlot(int slot, int fromSlot, uint32_t handNetId, uint32_t slotNetId);
     void RequestSwapStationSlot(uint32_t handNetId, uint32_t stationNetId);
     void RequestWearSatchel(HeldItem& satchel);
-    void ShowReach(const Interactable& used); // the others see the hand
+    void ShowReach(const Interactable& used); // so that the others see the hand
 
     // On the server
-    void ServerGiveItem(HeldItem* item); // into empty hands
+    void ServerGiveItem(HeldItem* item); // requires empty hands
     void
     ServerTakeItem(HeldItem* item); // out of hands or pockets, into the world; from the hands it just falls
     void ServerClearHeldItem();
@@ -46,17 +47,17 @@ public:
     bool ServerPutInHands(HeldItem* item, int slot = -1);
     bool ServerAddSlot();
     void ServerEmptyPockets();
-    void ServerReleaseAll(); // the player leaves
+    void ServerReleaseAll(); // when the player leaves
     HeldItem* ServerPocketItem(int slot) const;
     HeldItem* ServerHeldItem() const; // in the hands, or put away at a station
     HeldItem* ServerStationItemNotHeld() const;
     uint64_t SteamId() const;
     Vector3 OwnerFeet() const;
-    float ServerCameLately() const; // metres from where the owner was in the last two seconds
+    float ServerCameLately() const; // how far the owner has moved in the last two seconds, in metres
     static std::span<const Ref<NetworkItemSync>> ServerSyncs();
-    static void ServerReleaseAll(Connection& leaver); // all that a player had
+    static void ServerReleaseAll(Connection& leaver); // everything that a player had
 
-    // Items of a loaded world wait until their owner is there, or somebody else takes them.
+    // Items in a loaded world wait until their owner joins, or somebody else takes them.
     struct PendingSlot {
         Ref<HeldItem> item;
         int slot = -1; // -1: put away at a station
@@ -65,11 +66,11 @@ public:
     };
     static void ServerRestorePocket(uint64_t steamId, HeldItem* item, int slot, bool held);
     static std::span<const PendingSlot> ServerPendingPockets();
-    // What somebody had when he left, and lies free since.
+    // Things that players had when they left, and that have been free since.
     static void ServerNoteLeftBehind(uint64_t leaver, HeldItem& item);
-    static uint64_t ServerLeaverOf(const HeldItem& item); // 0: nobody has
+    static uint64_t ServerLeaverOf(const HeldItem& item); // 0: nobody
     static void ServerEmptyAllPockets();
-    static void ServerClearPendingPockets(); // nor is anybody led to what he has left behind
+    static void ServerClearPendingPockets(); // players are no longer led to what they left behind either
 
 protected:
     void OnServerStart() override;
@@ -99,8 +100,8 @@ private:
 
     static HeldItem* ServerItem(uint32_t netId);
     static HeldItem* ClientItem(uint32_t netId);
-    const char* RefusalFor(uint32_t itemNetId) const; // none when it may be picked up
-    uint32_t ServerSlot(uint32_t netId) const;        // the id if this player holds that item, else 0
+    const char* RefusalFor(uint32_t itemNetId) const; // null if it can be picked up
+    uint32_t ServerSlot(uint32_t netId) const;        // the id if this player has that item, otherwise 0
     uint32_t GetSlot(int slot) const { return *_slots[size_t(slot)]; }
     void SetSlot(int slot, uint32_t netId) { *_slots[size_t(slot)] = netId; }
     int ServerPocketSlotOf(const HeldItem& item) const;
@@ -131,11 +132,11 @@ private:
     const std::array<Sync<uint32_t>*, 5> _slots{&syncedSlot0, &syncedSlot1, &syncedSlot2, &syncedSlot3,
                                                 &syncedSlot4};
 
-    std::array<Vector3, 8> _places; // on the server: where the owner was lately
+    std::array<Vector3, 8> _places; // on the server: where the owner was recently
     size_t _nextPlace = 0;
     double _placeNotedAt = 0;
-    std::vector<Ref<HeldItem>> _ledTo; // on the server: what he left behind, and hasn't fetched yet
-    uint8_t _slotRequest = 0;          // counts the owner's, so that only the last answer counts
+    std::vector<Ref<HeldItem>> _ledTo; // on the server: what its owner left behind and hasn't fetched yet
+    uint8_t _slotRequest = 0;          // counts the owner's requests, as only the last answer matters
     Ref<HeldItem> _wanted;             // by the owner, until the server has answered
     int _slotBefore = -1;
     bool _slotsUnresolved = false;

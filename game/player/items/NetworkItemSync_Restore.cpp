@@ -1,5 +1,5 @@
-// Items of a loaded world that belong into somebody's pockets. They lie where their owner last stood until he is
-// there. What a player has let go of by leaving is anybody's: he is only led to it when he comes back.
+// Items in a loaded world that belong in somebody's pockets. They are where their owner last stood until the owner
+// joins. Things that players dropped by leaving are free for anyone to take: returning players are only led to them.
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
@@ -9,7 +9,7 @@
 #include "game/session/SessionOrder.h"
 
 static PeerLocal<std::vector<NetworkItemSync::PendingSlot>> s_pending;
-static PeerLocal<std::vector<std::pair<uint64_t, Ref<HeldItem>>>> s_leftBehind; // by whom
+static PeerLocal<std::vector<std::pair<uint64_t, Ref<HeldItem>>>> s_leftBehind; // with the player who left it
 static SessionHook s_clear(SessionStep::ServerStop, "NetworkItemSync",
                            &NetworkItemSync::ServerClearPendingPockets);
 
@@ -24,7 +24,7 @@ void NetworkItemSync::ServerClearPendingPockets() {
     s_leftBehind->clear();
 }
 
-// Whoever it waited for, it is this player's now.
+// Whoever it was waiting for, it now belongs to this player.
 void NetworkItemSync::ServerTakeOver(HeldItem& item) {
     std::erase_if(*s_pending, [&](auto& each) { return each.item == &item; });
     if (item.Owner() != Owner()) NetworkServer::SetOwner(item.gameObject, Owner());
@@ -36,7 +36,7 @@ void NetworkItemSync::ServerEmptyAllPockets() {
         if (sync) sync->ServerEmptyPockets();
 }
 
-// Who had nothing in the hands stood at an empty slot, and all others keep what they held.
+// Players whose hands were empty had an empty slot selected; all others still hold what they held.
 void NetworkItemSync::ServerSelectSlotBeside(std::span<const PendingSlot> items) {
     auto isNeeded = [&](int slot) {
         return std::ranges::any_of(items, [&](const PendingSlot& each) { return each.slot == slot; });
@@ -66,9 +66,9 @@ void NetworkItemSync::TryClaimRestoredPockets() {
 }
 
 void NetworkItemSync::ServerNoteLeftBehind() {
-    for (HeldItem* item : GameObject::FindAll<HeldItem>()) // what lives goes its own way
+    for (HeldItem* item : GameObject::FindAll<HeldItem>()) // living things go their own way
         if (item->holder == itemHolder && item->SavePersisted()) ServerNoteLeftBehind(SteamId(), *item);
-    for (const Ref<HeldItem>& item : _ledTo) // whoever drops out twice hasn't been there yet
+    for (const Ref<HeldItem>& item : _ledTo) // a player who leaves again hasn't been there yet
         if (item) ServerNoteLeftBehind(SteamId(), *item);
 }
 

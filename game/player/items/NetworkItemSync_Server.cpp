@@ -1,4 +1,4 @@
-// What all other code on the server does with players' hands and pockets.
+// What all other code on the server uses to change players' hands and pockets.
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
@@ -153,7 +153,7 @@ bool NetworkItemSync::ServerAddSlot() {
     return true;
 }
 
-// Letting go of all
+// Releasing everything
 
 void NetworkItemSync::ServerEmptyPockets() {
     SERVER_ONLY();
@@ -179,7 +179,7 @@ void NetworkItemSync::ServerReleaseAll(Connection& leaver) {
         sync->ServerNoteLeftBehind();
         sync->ServerReleaseAll();
     }
-    for (NetworkIdentity* identity : std::vector(leaver.Owned())) { // what still falls
+    for (NetworkIdentity* identity : std::vector(leaver.Owned())) { // things still falling
         auto* item = identity->gameObject.Get<HeldItem>();
         if (!item || item->holder) continue;
         item->ServerGiveToHost();
@@ -187,7 +187,7 @@ void NetworkItemSync::ServerReleaseAll(Connection& leaver) {
     }
 }
 
-// Each frame: what was destroyed is gone, and the pockets follow what the player has won.
+// Every frame: forgets destroyed items, and adds pockets that the player has unlocked.
 void NetworkItemSync::ServerKeepSlots() {
     for (int slot = 0; slot < PlayerItemHolder::SlotCount; ++slot)
         if (uint32_t id = GetSlot(slot); id != 0 && !NetworkServer::Find(id)) SetSlot(slot, 0);
@@ -232,7 +232,7 @@ void NetworkItemSync::ServerFitToSlotCount() {
     ServerBroadcastSlots(true);
 }
 
-// For saves
+// For saving
 
 HeldItem* NetworkItemSync::ServerPocketItem(int slot) const {
     return slot == syncedSelectedSlot ? nullptr : ServerItem(ServerSlot(GetSlot(slot)));

@@ -21,7 +21,7 @@ constexpr double StuckLockSeconds = 30;
 
 PeerLocal<OrderedSet<std::string>> s_logged;
 
-// A modified guest may ask for anything.
+// Limited, as a modified guest could ask for anything.
 bool IsNew(const char* side, const std::string& reason, uint32_t netId) {
     constexpr size_t MostLines = 200;
     return s_logged->Size() < MostLines && s_logged->Add(fmt::format("{}|{}|{}", side, reason, netId));

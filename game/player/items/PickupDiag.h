@@ -1,5 +1,5 @@
-// Explains in the log why somebody can't take a thing: once for each thing and reason. What a bad line explains is a
-// warning; locks and holders that got stuck are errors, which reports tell of.
+// Explains in the log why somebody can't take a thing, once for each thing and reason. Anything that a bad connection
+// explains is a warning; stuck locks and holders are errors, which reports include.
 #pragma once
 
 #include <cstdint>
@@ -12,12 +12,12 @@ namespace PickupDiag {
 void HostRefused(const HeldItem& item, const char* reason);
 void HostRefusedMissing(uint32_t netId);
 void ClientRejected(const HeldItem& item);
-// The player wants to take something, and nothing happens.
+// The player tried to take something, and nothing happened.
 void CheckRefusedBucket(const PlayerItemHolder& hands, const Collider* aimedAt);
 
-bool IsStale(const HeldItem& item); // it names a holder who hasn't got it
+bool IsStale(const HeldItem& item); // it names a holder who doesn't have it
 
-// Machines that lock what they work on enter themselves here.
+// Machines that lock the items they work on register here.
 struct LockingMachine {
     explicit LockingMachine(bool (*has)(uint32_t itemNetId));
 };

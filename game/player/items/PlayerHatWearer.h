@@ -1,4 +1,4 @@
-// The hat on a player's head. The server says who wears which; each peer puts it on by itself.
+// The hat on a player's head. The server decides who wears which; each peer puts it on by itself.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
@@ -11,21 +11,21 @@ class PlayerHatWearer : public NetworkComponent {
     COMPONENT(PlayerHatWearer, NetworkComponent);
 
 public:
-    HatItem* WornHat() const { return _wornHat.Get(); } // none until it is known here
+    HatItem* WornHat() const { return _wornHat.Get(); } // null until it is known here
     bool IsWearingHat() const { return _wornHatNetId != 0u; }
-    bool HasRoomFor(const HatItem& hat) const; // it would take the place of the one before
+    bool HasRoomFor(const HatItem& hat) const; // it would replace the current one
     Vector3 WearerPosition() const;
     uint64_t SteamId() const;
 
-    void RequestWear(HatItem& hat); // from the owner
+    void RequestWear(HatItem& hat); // called by the owner
 
     // On the server
     HatItem* ServerWornHat() const;
-    void ServerWear(HatItem& hat, bool animate); // destroys the one before
+    void ServerWear(HatItem& hat, bool animate); // destroys the previous one
     void ServerDestroyWornHat();
     static PlayerHatWearer* ServerWearerOf(const HatItem& hat);
-    static uint64_t ServerAwaitedBy(const HatItem& hat); // its wearer, who is not there yet; or 0
-    static void ServerClearTemporaryHats();              // each night
+    static uint64_t ServerAwaitedBy(const HatItem& hat); // its wearer, if they haven't joined yet, or 0
+    static void ServerClearTemporaryHats();              // every night
     static void ServerClearAllHatSlots();                // before a world is loaded
     static void ServerRestoreWornHat(uint64_t steamId, HatItem* hat); // waits for its wearer
 

@@ -22,7 +22,7 @@ COMPONENT_CLASS(PlayerItemHolder) {
 
 void PlayerItemHolder::SetPlayer(Player& player) { _player = player; }
 
-// The frame
+// Every frame
 
 void PlayerItemHolder::UpdateHolder(Quaternion cameraRotation, Vector3 cameraPosition, const Input& given) {
     Input input = given;
@@ -66,8 +66,8 @@ void PlayerItemHolder::UpdateSeated(Quaternion cameraRotation, Vector3 cameraPos
     UpdateInteractionHand();
 }
 
-// On slow machines a button is released and pressed again from one frame to the next. A press that the item hasn't
-// answered yet isn't over.
+// On slow machines, a button can be released and pressed again between two frames. A press isn't over until the item
+// has reacted to it.
 void PlayerItemHolder::TakeUses(const Input& input) {
     const bool waits = _use && !_wasUsing, waitsToo = _secondaryUse && !_wasSecondaryUsing;
     if (input.usePressed && std::exchange(_wasUsing, false) && _currentItem) _currentItem->OnUseStop();
@@ -77,10 +77,10 @@ void PlayerItemHolder::TakeUses(const Input& input) {
     _secondaryUse = input.secondaryUse || waitsToo;
 }
 
-// An item that was just taken answers as soon as the server has given it to the player.
+// An item that was just taken reacts once the server has given it to the player.
 void PlayerItemHolder::DispatchItemUse() {
     if (_currentItem && !_currentItem->IsOwner()) return;
-    // A hook may drop the item: each asks anew.
+    // A hook can drop the item, so each call checks again.
     if (_currentItem && _use) _wasUsing ? _currentItem->OnUseHeld() : _currentItem->OnUseStart();
     if (_currentItem && !_use && _wasUsing) _currentItem->OnUseStop();
     if (_currentItem && _secondaryUse)
@@ -111,7 +111,7 @@ void PlayerItemHolder::PickUp(HeldItem& item) {
 
 // Throwing and dropping
 
-// On which things can be put: not on each other, or on somebody.
+// Layers on which things can be put: not on each other, or on somebody.
 static uint32_t ShelfLayers() {
     static const uint32_t passed =
         Layers::Mask({"IgnoreRaycast", "Items", "Player", "IgnorePlayer", "Ragdoll", "RagdollCollision",
@@ -140,7 +140,7 @@ float PlayerItemHolder::ThrowCharge01() const {
     return !_chargingThrow ? 0 : span <= 0 ? float(time > 0) : Clamp01(time / span);
 }
 
-// A tap lets it fall ahead, or onto what one looks at; who holds longer throws.
+// A tap drops it ahead, or onto what the player is looking at; holding the button longer throws it.
 void PlayerItemHolder::ReleaseThrow() {
     if (!_currentItem || !_currentItem->CanPlayerDrop()) return CancelCharge();
     _letGo = _target.item || _target.refused ? _currentItem : nullptr;
@@ -160,7 +160,7 @@ Vector3 PlayerItemHolder::GetDropVelocity() const {
     return _aimRotation * Vector3{0, upwardBias, 1}.Normalized() * dropTossSpeed + OwnSpeed(playerCharacter);
 }
 
-// Belts, desks and shelves in reach: it flies there in a low arc.
+// Belts, desks and shelves within reach: it flies there in a low arc.
 std::optional<Vector3> PlayerItemHolder::GetVelocityOntoAim() const {
     constexpr float LowestShelf = 0.3f, Steepest = 0.7f, Inwards = 0.25f, Higher = 0.5f;
     constexpr float Clearance = 0.1f, Speed = 3.5f;
@@ -168,7 +168,7 @@ std::optional<Vector3> PlayerItemHolder::GetVelocityOntoAim() const {
     if (!motorTransform || !Physics::Raycast(_aimOrigin, _aimRotation.Forward(), hit, interactRange,
                                              ShelfLayers(), Physics::Triggers::Ignore))
         return {};
-    if (hit.normal.y < Steepest) { // its side: what is on top counts
+    if (hit.normal.y < Steepest) { // its side: look for the top instead
         Vector3 above = hit.point - ProjectOnPlane(hit.normal, Vector3::Up()).Normalized() * Inwards +
                         Vector3::Up() * Higher;
         if (!Physics::Raycast(above, -Vector3::Up(), hit, Higher, ShelfLayers(), Physics::Triggers::Ignore))
@@ -182,8 +182,8 @@ std::optional<Vector3> PlayerItemHolder::GetVelocityOntoAim() const {
     return way / seconds - Physics::Gravity() * (seconds / 2);
 }
 
-// The hand is below the eyes and beside them, and throws at what they see: higher by what it will fall on its way, if
-// that is not too far.
+// The hand is below and beside the eyes, and throws at what they see: higher by the distance that the item will fall
+// on its way, unless that is too far.
 Vector3 PlayerItemHolder::GetThrowVelocity() const {
     constexpr float Thin = 0.05f, Nearest = 0.8f, Farthest = 20;
     const float speed = Lerp(dropTossSpeed, throwMaxSpeed, ThrowCharge01());
@@ -209,7 +209,7 @@ void PlayerItemHolder::Drop(Vector3 velocity) {
 void PlayerItemHolder::PutDown(Vector3 place) {
     if (!_currentItem || !_currentItem->CanPlayerDrop()) return;
     _currentItem->transform.SetPose(place, Quaternion::Euler(0, _aimRotation.EulerAngles().y, 0));
-    _sightFrame = -10; // a corner between here and there is no wall in which it stuck
+    _sightFrame = -10; // a corner in between isn't a wall that it was stuck in
     Drop();
 }
 
@@ -221,7 +221,7 @@ void PlayerItemHolder::DropLocal(Vector3 velocity) {
     StopUses();
     if (!item) return;
     _currentItem = nullptr;
-    if (item->holder != this) return; // somebody else was quicker, and the server has not refused it yet
+    if (item->holder != this) return; // somebody else was quicker, and the server hasn't refused it yet
     item->Drop(velocity);
 }
 

@@ -1,13 +1,13 @@
-// A player's hands, pockets and hotbar, on every peer's picture of the player.
+// A player's hands, pockets and hotbar, on every peer's copy of the player.
 //
-// On the owner's peer it aims, picks up, uses and throws; all that is shown at once and asked of the server through
-// the player's NetworkItemSync, whose answer counts. The item of the selected slot is in the hands, the others are
-// in their pockets. One more slot holds what was put away at a station.
+// On the owner's peer it aims, picks up, uses and throws. Everything is shown at once and requested from the server
+// through the player's NetworkItemSync, whose answer counts. The selected slot's item is in the hands, the others are
+// in their pockets. One more slot contains what was put away at a station.
 //
-//     PlayerItemHolder.cpp            the frame: use, throw, drop
-//     PlayerItemHolder_Aim.cpp        what the player aims at, and what interacting does with it
-//     PlayerItemHolder_Pose.cpp       the item before the body, the hands on the item
-//     PlayerItemHolder_Pockets.cpp    slots, also as the server has them
+//     PlayerItemHolder.cpp          the frame: use, throw, drop
+//     PlayerItemHolder_Aim.cpp      what the player is aiming at, and what interacting does with it
+//     PlayerItemHolder_Pose.cpp     the item in front of the body, the hands on the item
+//     PlayerItemHolder_Pockets.cpp  slots, including the server's version of them
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -41,7 +41,7 @@ public:
     static constexpr int HotbarSlotCount = 4, StationSlot = 4, SlotCount = 5;
     using Slots = std::array<Ref<HeldItem>, SlotCount>;
 
-    // What the player presses in a frame.
+    // The player's input in a frame.
     struct Input {
         bool use = false, secondaryUse = false; // held
         bool usePressed = false, secondaryUsePressed = false;
@@ -54,11 +54,11 @@ public:
     void SetPlayer(Player& player);
     Player* GetPlayer() const { return _player.Get(); }
 
-    // Once a frame
+    // Call once a frame
     void UpdateHolder(Quaternion cameraRotation, Vector3 cameraPosition, const Input& input);
     void UpdateHolderRemote(Quaternion cameraRotation);
     void UpdateSeated(Quaternion cameraRotation, Vector3 cameraPosition, const Input& input); // at a station
-    void UpdateLate(); // after the body has its pose
+    void UpdateLate(); // after the body has been posed
 
     HeldItem* CurrentItem() const { return _currentItem.Get(); }
     bool IsHoldingItem() const { return bool(_currentItem); }
@@ -67,72 +67,72 @@ public:
     bool HasFreeHand() const {
         return !IsHandUsedByItem(HoldHand::Right) || !IsHandUsedByItem(HoldHand::Left);
     }
-    // How to get a hand free, as the key of a tip.
+    // How to free a hand, as a tip's key.
     const char* WhyNoHand() const { return CanTakeAnotherItem() ? "Tip_HandNeeded" : "Info_HandsFull"; }
-    // Of loose pieces that one looks at, as the key of a tip; empty: there are none.
+    // About loose pieces in the player's view, as a tip's key; empty if there are none.
     const char* WhyNotByHand() const;
-    Tips::Tip WhyNotAt(const RaycastHit& hit) const; // as what is there says it
+    Tips::Tip WhyNotAt(const RaycastHit& hit) const; // the target's own reason
     bool CanTakeAnotherItem() const;
     bool CanTake(const HeldItem& item) const;
     float InteractRange() const { return interactRange; }
-    bool CanStepTo(Vector3 place) const; // until hands reach it
+    bool CanStepTo(Vector3 place) const; // until it is within reach
     float ThrowCharge01() const;
-    double VainKeyTime() const { return _vainKeyTime; } // when a key was last pressed that did nothing
-    std::optional<Vector3> GetSightOrigin(const HeldItem& item) const; // from which its holder sees it
+    double VainKeyTime() const { return _vainKeyTime; } // when a key without any effect was last pressed
+    std::optional<Vector3> GetSightOrigin(const HeldItem& item) const; // from where its holder sees it
 
-    // Where the player himself sees what he holds, and how large.
+    // Where the players themselves see what they are holding, and how large.
     struct InView {
         Vector3 position;
         float scale;
     };
     InView SeenFrom(Vector3 eye) const;
-    static void BringIntoView(); // while cameras draw
+    static void BringIntoView(); // only while cameras draw
 
-    // What the player aims at
+    // What the player is aiming at
     enum class InteractTarget { None, Station, Interactable, Pickup, Drop };
     struct Target {
         InteractTarget kind = InteractTarget::None;
-        Ref<Collider> thing; // the nearest in reach, whether it is of use or not
-        Vector3 point;       // on it
+        Ref<Collider> thing; // the nearest in reach, useful or not
+        Vector3 point;       // on the thing's surface
         Ref<HeldItem> item;
         Ref<::Interactable> interactable;
         Ref<InteractionStation> station;
-        Ref<HeldItem> refused; // it would be taken if a hand or a pocket were free
+        Ref<HeldItem> refused; // it could be taken if a hand or a pocket were free
         bool IsOfUse() const { return kind != InteractTarget::None && kind != InteractTarget::Drop; }
     };
-    static constexpr float AimHelp = 0.25f; // things that lie so near to the line of sight can be taken
-    const Target& AimsAt() const { return _target; } // decided once a frame, before the display shows it
-    Vector3 LooksAt() const; // the place, also out of reach
-    bool IsHunting() const;  // something near runs away, though out of reach or sight
-    bool TryInteract();      // from a seat: only what can be used or taken
+    static constexpr float AimHelp = 0.25f; // things this close to the line of sight can be taken
+    const Target& AimsAt() const { return _target; } // decided once a frame, before the HUD shows it
+    Vector3 LooksAt() const; // the place, even out of reach
+    bool IsHunting() const;  // something nearby runs away, even if out of reach or sight
+    bool TryInteract();      // from a seat: only if something can be used or taken
 
     // Hands
     void PickUp(HeldItem& item);
     void Drop(Vector3 velocity = {}); // and asks the server
-    void PutDown(Vector3 place);      // in reach
+    void PutDown(Vector3 place);      // within reach
     void DropLocal(Vector3 velocity);
-    void ForceDropLocal(); // what the server took away
+    void ForceDropLocal(); // the server took the item away
     void ReleaseItemLocal(HeldItem& item, Vector3 velocity = {});
     void CancelCharge();
     void RequestWearSatchel(SatchelItem& satchel);
-    void Reach(const ::Interactable& used); // which everybody sees
+    void Reach(const ::Interactable& used); // visible to everybody
     void PlayInteractionHand(const ::Interactable& used);
 
     // Pockets
     int UnlockedSlots() const;
     int SelectedSlot() const { return _selectedSlot; }
     int HighlightedSlot() const { return _scrollSlot >= 0 ? _scrollSlot : _selectedSlot; }
-    int FirstFreeSlot() const; // -1 when none is
+    int FirstFreeSlot() const; // -1 if there is none
     HeldItem* SlotItem(int slot) const;
     int PocketSlotOf(const HeldItem* item) const;
     void RequestSelectSlot(int slot);
-    bool EmptyHands(); // into a free pocket; false where that doesn't go
+    bool EmptyHands(); // into a free pocket; false if that isn't possible
     bool PutAwayForStation();
     void TakeOutAfterStation();
     void DropStationItem();
     bool HasStationItem() const { return bool(_pocketItems[StationSlot]); }
     void ForgetItem(const HeldItem& item);
-    // Takes over the slots as the server has them. With `takeMissing`, also items that were not here before.
+    // Applies the server's version of the slots. With `takeMissing`, also items that weren't here before.
     void ApplySlotsLocal(HeldItem* hand, const Slots& slots, int selected, bool takeMissing);
 
 protected:
@@ -152,7 +152,7 @@ private:
     void PlayDropSound(float speed, Vector3 position) const;
 
     // Aim
-    static constexpr float AStep = 1.5f; // what lies so far out of reach is only a little too far
+    static constexpr float AStep = 1.5f; // things up to this far out of reach are only a little too far away
     RaycastHit HitWithinAStep() const;   // along the view
     HeldItem* FreeItemAt(const RaycastHit& hit) const;
     void DecideTarget();
@@ -211,7 +211,7 @@ private:
 
     Ref<Player> _player;
     Ref<HeldItem> _currentItem;
-    Slots _pocketItems; // the selected one's place is empty
+    Slots _pocketItems; // the selected one's entry is empty
     int _selectedSlot = 0, _scrollSlot = -1;
     double _scrollCommitTime = 0;
     Ref<HeldItem> _stationDropSent;
@@ -219,9 +219,9 @@ private:
     Quaternion _aimRotation;
     Vector3 _aimOrigin;
     Target _target;
-    Ref<HeldItem> _offered; // the last that could be taken
+    Ref<HeldItem> _offered; // the last one that could be taken
     double _offeredAt = 0;
-    Ref<HeldItem> _letGo; // to take another, which goes before it while both lie there
+    Ref<HeldItem> _letGo; // to take another, which has priority while both are there
     double _vainKeyTime = -1e9;
     bool _use = false, _secondaryUse = false, _wasUsing = false, _wasSecondaryUsing = false;
     float _scroll = 0;
@@ -235,10 +235,10 @@ private:
     int64_t _sightFrame = -10;
     float _crouchBlend = 0;
 
-    struct Gesture { // of a hand, to a button or a lever
+    struct Gesture { // a hand's, to a button or a lever
         HoldHand hand = HoldHand::Right;
         bool closes = false;
-        Ref<GameObject> target; // which may move meanwhile
+        Ref<GameObject> target; // can move during the gesture
         float rotationWeight = 1, secondsLeft = 0;
     } _gesture;
 };

@@ -1,4 +1,4 @@
-// What a player aims at, and what interacting does with it.
+// What a player is aiming at, and what interacting does with it.
 #include "engine/geometry/MeshRay.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/objects/GameObject.h"
@@ -19,8 +19,8 @@
 #include "game/player/items/SatchelItem.h"
 #include "game/player/motor/GroundLayers.h"
 
-// All but bodies, what they carry, what carries them, and loose pieces: tools sink into heaps of these. Who sits at a
-// screen doesn't mind what lies about there.
+// Everything except bodies, what they carry, what carries them, and loose pieces: tools sink into heaps of those.
+// Players at a screen ignore what is lying around it.
 static uint32_t Reachable() {
     static const uint32_t passed = Layers::Mask({"IgnoreRaycast", "Player", "IgnorePlayer", "Ragdoll",
                                                  "RagdollCollision", "VehicleGhost", "Soul", "Debris"}),
@@ -32,7 +32,7 @@ bool PlayerItemHolder::CanTakeAnotherItem() const {
     return !_currentItem || (_currentItem->CanPocket() && FirstFreeSlot() >= 0);
 }
 
-// For what burns, hands let go of all else.
+// For something burning, hands let go of anything else.
 bool PlayerItemHolder::CanTake(const HeldItem& item) const { return item.IsUrgent() || CanTakeAnotherItem(); }
 
 HeldItem* PlayerItemHolder::FreeItemAt(const RaycastHit& hit) const {
@@ -54,8 +54,8 @@ static InteractionStation* SeatAt(const RaycastHit& hit) {
     return hit.collider->IsTrigger() ? hit.collider->gameObject.Get<InteractionStation>() : nullptr;
 }
 
-// A box stands for each thing, and around a pickaxe or above a seat it is mostly air: one looks past it, at what lies
-// behind.
+// Each thing has a box collider, which is mostly air around a pickaxe or above a seat. Players look past it, at what
+// is behind.
 void PlayerItemHolder::LookPastBoxes(Vector3 direction, RaycastHit& hit) const {
     auto counts = [&](const RaycastHit& each) {
         InteractionStation* seat = SeatAt(each);
@@ -71,7 +71,7 @@ void PlayerItemHolder::LookPastBoxes(Vector3 direction, RaycastHit& hit) const {
         hit = seen;
 }
 
-// Some are used where they lie.
+// Some are used where they are.
 std::optional<PlayerItemHolder::Target> PlayerItemHolder::TargetItem(const RaycastHit& hit) {
     HeldItem* item = FreeItemAt(hit);
     if (!item) return {};
@@ -94,12 +94,12 @@ static Vector3 NearestToRay(const Collider& thing, Vector3 point, Vector3 origin
     return point;
 }
 
-// A hand needs no marksman: of what lies open before it, it takes what is nearest to where its player looks. What it
-// has no room for comes last, and so does what it let go to be free for another. What it has chosen it keeps for a
-// little longer, since nobody's eyes are quite still.
+// Players don't have to aim precisely: of the accessible things in front of them, they take the one nearest to where
+// they are looking. Things that there is no room for come last, and so does the one that was just dropped to make
+// room. The chosen one is kept a little longer, as nobody's eyes are quite still.
 std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemBesideAim() {
     static const uint32_t items = Layers::Mask({"Items"});
-    constexpr float Stays = 1.6f, StaysFarther = 0.2f; // times the distance beside the aim; metres ahead
+    constexpr float Stays = 1.6f, StaysFarther = 0.2f; // times the angle from the aim; metres ahead
     const Vector3 direction = _aimRotation.Forward();
     RaycastHit hits[32];
     size_t count = Physics::SphereCastAll(_aimOrigin, Stays * AimHelp, direction, hits,
@@ -124,7 +124,7 @@ std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemBesideAim() {
     return best;
 }
 
-// The floor on which it lies doesn't hide it, nor do other things: hands reach past them, and through railings.
+// Neither the floor that it is on nor other things hide it: hands reach past those, and through railings.
 bool PlayerItemHolder::IsHidden(const HeldItem& item, Vector3 place) const {
     static const uint32_t items = Layers::Mask({"Items"});
     constexpr float Close = 0.1f;
@@ -140,7 +140,7 @@ bool PlayerItemHolder::IsHidden(const HeldItem& item, Vector3 place) const {
                             hides);
 }
 
-// Things that lie on a desk come before the desk.
+// Things on a desk have priority over the desk.
 std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemPastStations(Vector3 direction) {
     RaycastHit hits[32];
     size_t count = Physics::RaycastAll(_aimOrigin, direction, hits, interactRange, Reachable());
@@ -159,7 +159,7 @@ RaycastHit PlayerItemHolder::HitWithinAStep() const {
     return hit;
 }
 
-// Past what lies about, and what he holds.
+// Ignores things lying around, and the held one.
 Vector3 PlayerItemHolder::LooksAt() const {
     constexpr float Far = 20;
     static const uint32_t passed = Layers::Mask({"Items", "ScaffoldBlocker"});
@@ -173,10 +173,10 @@ Vector3 PlayerItemHolder::LooksAt() const {
 void PlayerItemHolder::DecideTarget() {
     _target = FindInteractTarget();
     if (_target.item) _offered = _target.item, _offeredAt = Time::Now();
-    if (!_target.item || _target.item == _letGo) _letGo = nullptr; // no other is there
+    if (!_target.item || _target.item == _letGo) _letGo = nullptr; // there is no other one
 }
 
-// It may have gone since the last picture, or somebody may have taken it.
+// It could have disappeared since the last frame, or somebody could have taken it.
 bool PlayerItemHolder::IsStillThere(const Target& target) {
     if (target.station) return target.station->CanEnter(*_player);
     if (target.interactable) return target.interactable->CanInteract(*this);
@@ -184,14 +184,14 @@ bool PlayerItemHolder::IsStillThere(const Target& target) {
     return item && item->IsFree() && !item->IsBroken() && CanTake(*item);
 }
 
-// A key press answers the last picture.
+// A key press refers to the last frame.
 PlayerItemHolder::Target PlayerItemHolder::FindPressedTarget() {
     if (IsStillThere(_target)) return _target;
     return FindItemJustMissed().value_or(
         Target{.thing = _target.thing, .point = _target.point, .refused = _target.refused});
 }
 
-// Hands come a moment after the eyes. What runs has run on by then, and is taken all the same.
+// Hands are a moment slower than eyes. A thing that runs away has moved on by then, and is taken all the same.
 std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemJustMissed() {
     constexpr double Moment = 0.3;
     constexpr float RunsOn = 1.5f;
@@ -210,14 +210,15 @@ bool PlayerItemHolder::IsHunting() const {
     });
 }
 
-// Such as a hat that wants a bare head: nobody who looks at it means what lies beside it.
+// Such as a hat that needs a bare head: players who look at it don't mean the things next to it.
 bool PlayerItemHolder::IsAtUselessThing(const Collider* aimed) const {
     static const int items = Layers::Number("Items");
     const auto* thing = aimed ? aimed->gameObject.Get<::Interactable>() : nullptr;
     return thing && thing->gameObject.Layer() == items && *thing->WhyNot(*this);
 }
 
-// What one looks at, else an item beside it. That comes first if it burns, or if one has let go of the other for it.
+// What the player is looking at, or else an item next to it. The latter has priority if it is burning, or if the
+// player has just dropped the former for it.
 PlayerItemHolder::Target PlayerItemHolder::FindInteractTarget() {
     if (_player && _player->IsDetached()) return {};
     Target target = FindAimedTarget();
@@ -267,7 +268,7 @@ PlayerItemHolder::Target PlayerItemHolder::FindAimedTarget() {
     return target;
 }
 
-// It has room for one thing more.
+// Leads to one, as it has room for one more thing.
 void PlayerItemHolder::LeadToSatchel() const {
     constexpr float AtHand = 1.8f, Seconds = 20;
     std::vector<SatchelItem*> satchels = GameObject::FindAll<SatchelItem>();
@@ -302,7 +303,7 @@ bool PlayerItemHolder::SeesItemWithin(float range) const {
     return item && !IsHidden(*item, hit.point) && CanStepTo(hit.point);
 }
 
-// Nobody is sent closer where a wall or a railing stops him. What lies higher may have stairs before it.
+// Players aren't sent closer if a wall or a railing would stop them. There might be stairs in front of higher places.
 bool PlayerItemHolder::CanStepTo(Vector3 place) const {
     constexpr float Knees = 0.6f, Thick = 0.2f;
     float missing = Distance(_aimOrigin, place) - interactRange;
@@ -314,13 +315,13 @@ bool PlayerItemHolder::CanStepTo(Vector3 place) const {
                                 FirmLayers(), Physics::Triggers::Ignore);
 }
 
-// Some tools find things farther from the line of sight than hands do, and then these are outlined.
+// Some tools find things farther from the line of sight than hands do, and outline them.
 bool PlayerItemHolder::ToolMarksItem() const {
     const HoverOutlineTarget* marked = _currentItem ? _currentItem->GetActionPreview() : nullptr;
     return marked && marked->gameObject.GetInParents<HeldItem>();
 }
 
-// Whether only a step is missing.
+// Whether the player is only a step too far away.
 bool PlayerItemHolder::WouldBeOfUse(const RaycastHit& hit) {
     InteractionStation* station = InteractionStation::At(hit.collider->gameObject);
     auto* interactable = hit.collider->gameObject.Get<::Interactable>();

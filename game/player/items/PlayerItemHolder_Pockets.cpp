@@ -1,4 +1,4 @@
-// The slots: which item is in the hands, which are in pockets, and what the server has to say about it.
+// The slots: which item is in the hands, which ones are in pockets, and what the server says about it.
 #include "engine/animation/Animator.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/objects/GameObject.h"
@@ -36,7 +36,7 @@ int PlayerItemHolder::PocketSlotOf(const HeldItem* item) const {
     return -1;
 }
 
-// Choosing
+// Selecting
 
 void PlayerItemHolder::UpdateHotbarInput(Input& input) {
     int before = _selectedSlot;
@@ -74,7 +74,7 @@ void PlayerItemHolder::SelectSlotLocal(int slot) {
     _selectedSlot = slot;
 }
 
-// What was in the hands before goes into the other slot.
+// The item that was in the hands goes into the other slot.
 void PlayerItemHolder::SwapHand(int nextFrom, int previousTo) {
     Ref<HeldItem> next = std::exchange(_pocketItems[size_t(nextFrom)], nullptr), previous = _currentItem;
     LetGoWithHands();
@@ -94,7 +94,7 @@ void PlayerItemHolder::LetGoWithHands() {
     _currentItem = nullptr;
 }
 
-// A button that is down already starts nothing with the new item.
+// A button that is already down doesn't start anything with the new item.
 void PlayerItemHolder::TakeIntoHands(HeldItem& item) {
     _currentItem = item;
     _grabbedAt = {item.transform.Position(), item.transform.Rotation()};
@@ -141,7 +141,7 @@ void PlayerItemHolder::RequestWearSatchel(SatchelItem& satchel) {
     if (networkSync) networkSync->RequestWearSatchel(satchel);
 }
 
-// As the server has it
+// The server's version
 
 void PlayerItemHolder::ApplySlotsLocal(HeldItem* hand, const Slots& slots, int selected, bool takeMissing) {
     if (selected < 0 || selected >= SlotCount) return;
@@ -170,7 +170,7 @@ void PlayerItemHolder::ApplySlotsLocal(HeldItem* hand, const Slots& slots, int s
         if (!item || _pocketItems[i] == item) continue;
         if (!wasHere(item)) {
             if (!takeMissing) continue;
-            if (item->holder != this) item->PickUp(*this); // whoever else seems to have it: the server knows
+            if (item->holder != this) item->PickUp(*this); // whoever seems to have it, the server knows best
         }
         _pocketItems[i] = item;
         item->PutInPocket();

@@ -1,4 +1,4 @@
-// The held item before the body, and the hands on it. Every peer does this for its own picture of the player.
+// The held item in front of the body, and the hands on it. Every peer does this for its own copy of the player.
 #include "engine/animation/Animator.h"
 #include "engine/objects/FrameOrder.h"
 #include "engine/objects/GameObject.h"
@@ -89,7 +89,7 @@ void PlayerItemHolder::ShowEffort() const {
     body->Strike(lift, blow);
 }
 
-// No hand is farther from its shoulder than the arm is long.
+// No hand can be farther from its shoulder than the arm is long.
 Vector3 PlayerItemHolder::ClampToArmReach(const HeldItem& item, ItemPose pose) const {
     const Animator* animator = handIK ? handIK->gameObject.Get<Animator>() : nullptr;
     if (!animator) return pose.position;
@@ -107,7 +107,7 @@ Vector3 PlayerItemHolder::ClampToArmReach(const HeldItem& item, ItemPose pose) c
     return length > Max(reach, 0.001f) ? pose.position - way * ((length - reach) / length) : pose.position;
 }
 
-// Who works at his own feet would see little but the hand at the tool's near end.
+// Players working at their own feet would otherwise see little but the hand at the near end of the tool.
 Vector3 PlayerItemHolder::KeepFromEyes(const HeldItem& item, ItemPose pose) const {
     constexpr float Nearest = 0.45f;
     Vector3 way = item.GetPrimaryGripPose(pose).position - _aimOrigin;
@@ -115,8 +115,9 @@ Vector3 PlayerItemHolder::KeepFromEyes(const HeldItem& item, ItemPose pose) cons
     return length < Nearest ? pose.position + way * (Nearest / Max(length, 0.01f) - 1) : pose.position;
 }
 
-// Walls push items back to their holder, who would see them swell before his eyes or lose them from sight. He sees his
-// own where it would be without walls, but drawn smaller and as much nearer: that looks the same, and no wall hides it.
+// Walls push items back towards their holder, who would see them grow or disappear from view. Holders see their own
+// items where they would be without walls, but scaled down and closer to the eye: this looks the same, and no wall
+// hides them.
 PlayerItemHolder::InView PlayerItemHolder::SeenFrom(Vector3 eye) const {
     ItemPose pose{_currentItem->transform.Position() - _pushedBack * _pickupBlend,
                   _currentItem->transform.Rotation()};
@@ -127,7 +128,7 @@ PlayerItemHolder::InView PlayerItemHolder::SeenFrom(Vector3 eye) const {
 namespace {
 struct Drawn {
     Ref<HeldItem> item;
-    Vector3 position, scale; // to which it returns
+    Vector3 position, scale; // restored after drawing
 };
 PeerLocal<Drawn> s_drawn;
 
@@ -144,7 +145,7 @@ FrameHook s_return(
 }
 
 void PlayerItemHolder::BringIntoView() {
-    constexpr float OwnEyes = 1; // other cameras show him from outside
+    constexpr float OwnEyes = 1; // other cameras show the player from outside
     const Camera* camera = Graphics::IsOpen() ? Camera::PlayerView() : nullptr;
     const Player* player = camera ? Player::Local() : nullptr;
     const PlayerItemHolder* hands = player ? player->GetItemHolder() : nullptr;
@@ -199,7 +200,7 @@ void PlayerItemHolder::UpdateLate() {
     if (_player && _player->IsOwner()) DecideTarget();
     if (!_currentItem || !motorTransform) return;
     HeldItem& item = *_currentItem;
-    // The body may have moved on since the item was posed.
+    // The body might have moved since the item was posed.
     ItemPose pose{item.transform.Position() + motorTransform->transform.Position() - _posedAtMotor,
                   item.transform.Rotation()};
     _pickupBlend += (1 - _pickupBlend) * Clamp01(Time::Delta() * pickupBlendSpeed);

@@ -1,4 +1,4 @@
-// Whatever works for as long as its holder presses. It comes forward meanwhile.
+// An item that works for as long as its holder presses a button. It moves forward in the meantime.
 #pragma once
 
 #include "game/player/items/HeldItem.h"
@@ -19,7 +19,7 @@ protected:
     void OnDestroy() override { Turn(false); }
 
     bool IsOn() const { return _isOn; }
-    virtual void OnTurned(bool on) = 0; // what this peer sees and hears of it
+    virtual void OnTurned(bool on) = 0; // shows and plays its effects on this peer
 
 private:
     void Press(bool down);
@@ -29,11 +29,11 @@ private:
 
     // Set in content
     Vector3 useOffset, useRotation; // instead of the usual hold
-    float transitionSpeed = 10;     // this part of the way in a second
+    float transitionSpeed = 10;     // this fraction of the remaining way per second
 
     Sync<bool> isActive{this};
     bool _isPressed = false; // on the holder's own peer
-    bool _isOn = false;      // as this peer shows it
-    float _blend = 0;        // 0 to 1: how far it has come forward
+    bool _isOn = false;      // as shown on this peer
+    float _blend = 0;        // 0 to 1: how far it has moved forward
     Vector3 _restOffset, _restRotation;
 };

@@ -18,7 +18,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("whoever reads the log learns why a thing could not be taken, once") {
+TEST_CASE("the log says why a thing couldn't be taken, once") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     crew.AwaitWorlds();
@@ -40,7 +40,7 @@ TEST_CASE("whoever reads the log learns why a thing could not be taken, once") {
     CHECK(host.log.size() == 1);
 }
 
-TEST_CASE("who reaches for loose pieces learns what they go into") {
+TEST_CASE("players who reach for loose pieces are told what to put them into") {
     PlayerCrew crew(1);
     PlayingMember& me = crew.Host();
     me.BeginShift();
@@ -54,7 +54,7 @@ TEST_CASE("who reaches for loose pieces learns what they go into") {
     crew.Run(1);
     auto isTold = [&](HeldItem* inHand) {
         if (inHand) me.Do([&] { me.Body()->gameObject.Get<NetworkItemSync>()->ServerGiveItem(inHand); });
-        crew.Run(12); // no answer comes twice at once
+        crew.Run(12); // the same answer isn't repeated at once
         me.Tap(Key::E);
         crew.Run(2);
         return me.Do([&] {
@@ -68,7 +68,7 @@ TEST_CASE("who reaches for loose pieces learns what they go into") {
     CHECK(isTold(me.Do([] { return GameObject::Find<Pickaxe>(); })));
 }
 
-TEST_CASE("hands reach through a railing, and nobody is sent closer to what lies behind a wall") {
+TEST_CASE("hands reach through a railing, and nobody is sent closer to what is behind a wall") {
     PlayerCrew crew(1);
     PlayingMember& me = crew.Host();
     crew.AwaitWorlds();
@@ -94,13 +94,13 @@ TEST_CASE("hands reach through a railing, and nobody is sent closer to what lies
     CHECK_FALSE(takes({3, 0, -19.2f})); // from the lobby
     CHECK_FALSE(LastTip(me) == "Info_OutOfReach");
     lay({7, 0.3f, -16.4f});
-    CHECK_FALSE(takes({7, -1.5f, -12.9f})); // the pit's wall keeps him from it
+    CHECK_FALSE(takes({7, -1.5f, -12.9f})); // the pit's wall is in the way
     CHECK_FALSE(LastTip(me) == "Info_OutOfReach");
-    CHECK_FALSE(takes({10, 0, -16.4f})); // and here nothing does
+    CHECK_FALSE(takes({10, 0, -16.4f})); // and here nothing is
     CHECK(LastTip(me) == "Info_OutOfReach");
 }
 
-TEST_CASE("who looks at a crown that he can't wear is told why, and doesn't take the box beside it") {
+TEST_CASE("looking at a crown that can't be worn explains why, and doesn't take the box next to it") {
     PlayerCrew crew(1);
     PlayingMember& me = crew.Host();
     crew.AwaitWorlds();

@@ -1,4 +1,4 @@
-// Lets players put a satchel on that lies free. Who has room enough already can only carry it.
+// Lets players put on a satchel that is lying around. Those who already have enough room can only carry it.
 #pragma once
 
 #include "game/player/Interactable.h"

@@ -1,4 +1,4 @@
-// A satchel. Whoever puts it on has room for one thing more, from then on.
+// A satchel. Whoever puts it on permanently has room for one more thing.
 #pragma once
 
 #include "game/player/items/HeldItem.h"

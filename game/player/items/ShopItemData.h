@@ -1,20 +1,20 @@
-// A good that the shop sells: one file for each in "content/Shop Items". Saves, work orders and reports know it by
-// the file's name.
+// An item that the shop sells: one file for each in "content/Shop Items". Saves, work orders and reports identify it
+// by the file's name.
 #pragma once
 
 #include "engine/objects/References.h"
 #include "engine/ui/canvas/Sprite.h"
 
 struct ShopItemData {
-    std::string name;                  // of its file
-    std::string itemName, tagline;     // the keys of texts, as are the next two
-    std::vector<std::string> features; // the goods add lines of their own: IShopDescribable
+    std::string name;                  // its file's
+    std::string itemName, tagline;     // text keys, as are the next ones
+    std::vector<std::string> features; // the items add their own lines: IShopDescribable
     std::string footnote;
     std::shared_ptr<Sprite> icon;
-    int price = 0, shippingCents = 0; // of one
+    int price = 0, shippingCents = 0; // for one
     Ref<GameObject> spawnPrefab;      // what is delivered
-    int maxPurchases = 0;             // above 0: no more than so many are in stock
-    bool resetDaily = true;           // the stock is filled up each night
+    int maxPurchases = 0;             // if positive, the number in stock
+    bool resetDaily = true;           // the stock is refilled each night
 
     bool IsLimited() const { return maxPurchases > 0; }
     RECORD(ShopItemData);

@@ -2,14 +2,14 @@
 
 #include <cstdint>
 
-// What became of a tool's strike.
+// The outcome of a tool's strike.
 enum class SwingOutcome {
-    None,        // the tool takes no notice: nothing shows, nothing is worn
-    Ineffective, // it landed, and did no work
-    Effective    // it did work, and cost the tool a bit of its life
+    None,        // ignored: no effects, no wear
+    Ineffective, // it landed, but achieved nothing
+    Effective    // it achieved something, and wore the tool
 };
 
-// Kinds of strikes, as bits: what is struck may give way to several.
+// Kinds of strikes, as bits, as things can give way to several.
 enum class SwingToolKind : int32_t {
     None = 0,
     Pickaxe = 1,

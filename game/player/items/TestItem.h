@@ -1,5 +1,5 @@
-// For developers: an item with a switch and a charge that runs down, which shows by its colour how it is. Its holder's
-// own copy changes at once, the others when the server tells them. Try it after changing how items work.
+// For developers: an item with a switch and a charge that runs down, whose colour shows its state. Its holder's own
+// copy changes at once, the others when the server tells them. Try it after changing how items work.
 #pragma once
 
 #include "game/player/items/HeldItem.h"
@@ -27,7 +27,7 @@ private:
     void Forget();
     void ShowColor();
 
-    float drainRate = 0.1f; // a second
+    float drainRate = 0.1f; // per second
     float lowChargeThreshold = 0.3f;
 
     Sync<bool> isActive{this, &TestItem::OnActiveChanged};

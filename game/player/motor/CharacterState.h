@@ -1,9 +1,9 @@
-// What a character's motor is told, and what it tells.
+// The input and output of a character's motor.
 #pragma once
 
 #include "engine/math/Quaternion.h"
 
-enum class Stance : int32_t { Stand, Climb, Ladder, Ragdoll, Station, Crouch }; // nobody enters Climb
+enum class Stance : int32_t { Stand, Climb, Ladder, Ragdoll, Station, Crouch }; // Climb is unused
 
 struct CharacterInput {
     Quaternion rotation; // the camera's
@@ -20,6 +20,6 @@ struct CharacterState {
     bool grounded = false;
     Stance stance = Stance::Stand;
     Vector3 velocity;
-    Vector3 acceleration; // that walking asked for
+    Vector3 acceleration; // requested by walking
     bool jumped = false;
 };

@@ -29,7 +29,7 @@ Vector3 ClimbableHold::GetLineDirection() const {
 Vector3 ClimbableHold::GetClosestPointOnLine(Vector3 position) const {
     Vector3 half = lineDirection.Normalized() * lineHalfLength;
     Vector3 start = transform.ToWorldPoint(-half), line = transform.ToWorldPoint(half) - start;
-    if (line.SqrLength() == 0) return start; // a line without length is a point
+    if (line.SqrLength() == 0) return start; // a line of zero length is a point
     return start + line * Clamp01(Dot(position - start, line) / line.SqrLength());
 }
 

@@ -1,4 +1,4 @@
-// A hand hold on a wall: anywhere on it, at one point, or along a line. All is seen from the hold's object.
+// A hand hold on a wall: anywhere on it, at one point, or along a line. Everything is relative to the hold's object.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -27,6 +27,6 @@ public:
     Vector3 GetWallNormal(Vector3 hitNormal) const;
     Vector3 GetLineDirection() const;
     Vector3 GetClosestPointOnLine(Vector3 position) const;
-    Vector3 GetConstrainedGrabPoint(Vector3 hitPoint) const; // where a hand that hits it there holds on
+    Vector3 GetConstrainedGrabPoint(Vector3 hitPoint) const; // where a hand that hits this point holds on
     void PlayGrabEffects(Vector3 grabPosition, std::optional<Quaternion> pickRotation) const;
 };

@@ -1,4 +1,4 @@
-// What is seen and heard when a hand grabs a hold.
+// Effects and sounds when a hand grabs a hold.
 #pragma once
 
 #include "engine/math/Quaternion.h"
@@ -11,12 +11,12 @@ class AudioClip;
 class Transform;
 
 struct HoldGrabEffects {
-    std::string grabEffectTemplate; // its path; it removes itself in the end
-    Vector3 effectOffset;           // seen from the effect
+    std::string grabEffectTemplate; // its path; it removes itself at the end
+    Vector3 effectOffset;           // relative to the effect
     bool alignToNormal = true;
-    bool alignToPickRotation = false; // wins when there is one
+    bool alignToPickRotation = false; // takes precedence if there is one
     float effectScale = 1;
-    std::vector<std::shared_ptr<AudioClip>> grabSounds; // one of them is drawn
+    std::vector<std::shared_ptr<AudioClip>> grabSounds; // one of them is chosen at random
     float volumeMin = 0.8f, volumeMax = 1;
     RECORD(HoldGrabEffects);
 

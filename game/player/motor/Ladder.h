@@ -1,5 +1,5 @@
-// A ladder that players climb. Its forward axis points away from the face that they climb on; rungs stand at
-// world heights 0.04 + 0.5 n.
+// A ladder that players climb. Its forward axis points away from the face that they climb on; rungs are at world
+// heights 0.04 + 0.5 n.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -13,10 +13,10 @@ class Ladder : public Component {
 
 public:
     Vector3 FaceNormal() const;
-    // Its own, then that of the object above it: limbs on the rungs pass through them.
+    // Its own, then those of the object above it. Limbs on the rungs pass through them.
     const std::vector<Ref<Collider>>& LadderColliders() const { return _colliders; }
 
-    // The ladder that a ray meets, through triggers of other kinds; none when something solid is before it.
+    // The ladder that a ray hits, ignoring other triggers; null if something solid is in front of it.
     static Ladder* Find(Vector3 origin, Vector3 direction, float distance);
 
 protected:

@@ -23,7 +23,7 @@ PlayerCharacter::PlayerCharacter() : motor(*gameObject.Get<CharacterMotor>()) {}
 
 void PlayerCharacter::Awake() {
     motor.controller = this;
-    motor.SetEnabled(false); // until it is known who owns it
+    motor.SetEnabled(false); // until its owner is known
     _model = gameObject.GetInChildren<PlayerCharacterModel>(true);
     _ladder = gameObject.Get<PlayerLadder>();
 }
@@ -45,7 +45,7 @@ void PlayerCharacter::UpdateInput(const CharacterInput& input) {
     _rawMoveInput = input.move;
     _requestedMovement = Heading() * ClampLength(Vector3(input.move.x, 0, input.move.y), 1);
 
-    // A press waits for its step. Who is limp or seated does not jump on getting up.
+    // A press waits for the next step. Limp or seated players don't jump when they get up.
     bool canJump = _state.stance != Stance::Ragdoll && _state.stance != Stance::Station;
     if (input.jump && !_requestedJump) _timeSinceJumpRequest = 0;
     _requestedJump = (_requestedJump || input.jump) && canJump;
@@ -55,7 +55,7 @@ void PlayerCharacter::UpdateInput(const CharacterInput& input) {
     if (_ladder) _ladder->UpdateInput(input.move, input.rotation);
 }
 
-// Where it looks, without the tilt: looking up or down does not change the way it walks.
+// The view direction without the tilt, as looking up or down doesn't change which way players walk.
 Quaternion PlayerCharacter::Heading() const {
     return Quaternion::LookRotation(Cross(_requestedRotation.Right(), motor.Up()), motor.Up());
 }
@@ -129,7 +129,7 @@ void PlayerCharacter::MoveOnGround(Vector3& velocity, float deltaTime) {
     Vector3 move = motor.DirectionTangentToSurface(_requestedMovement, motor.Ground().normal) *
                    _requestedMovement.Length();
     if (move.SqrLength() > 0.001f) {
-        // Slower sideways, and slower still backwards.
+        // Slower sideways, and even slower backwards.
         float ahead = Dot(move.Normalized(), Heading().Forward());
         speed *= Lerp(strafeSpeedMultiplier, ahead >= 0 ? 1 : backwardsSpeedMultiplier, Abs(ahead));
     }
@@ -145,12 +145,12 @@ void PlayerCharacter::MoveInAir(Vector3& velocity, float deltaTime) {
         Vector3 planar = ProjectOnPlane(velocity, up);
         Vector3 add = ProjectOnPlane(_requestedMovement, up) * _requestedMovement.Length() * airAcceleration *
                       deltaTime;
-        // What is faster than that can be steered, not sped up.
+        // Faster movement can be steered, but not sped up.
         if (planar.Length() < airSpeed)
             add = ClampLength(planar + add, airSpeed) - planar;
         else if (Dot(planar, add) > 0)
             add = ProjectOnPlane(add, planar.Normalized());
-        // Nobody pushes himself up a slope that is too steep to stand on.
+        // Players can't push themselves up a slope that is too steep to stand on.
         if (motor.Ground().foundAny && Dot(velocity + add, add) > 0)
             add = ProjectOnPlane(add, Cross(up, Cross(up, motor.Ground().normal)).Normalized());
         velocity += add;
@@ -167,7 +167,7 @@ void PlayerCharacter::Jump(Vector3& velocity, float deltaTime) {
     }
     bool grounded = motor.Ground().isStable || (_timeSinceUngrounded < coyoteTime && !_ungroundedDueToJump);
     if (!grounded && _numAirJumpsTaken >= numAirJumpsAllowed) {
-        // It may still count when the character lands soon.
+        // It can still count if the character lands soon.
         _timeSinceJumpRequest += deltaTime;
         _requestedJump = _timeSinceJumpRequest < coyoteTime;
         return;
@@ -185,7 +185,7 @@ void PlayerCharacter::Jump(Vector3& velocity, float deltaTime) {
     Jumped.Raise();
 }
 
-// A stretched cord pulls back, and takes speed that leads farther away.
+// A stretched cord pulls back, and removes speed that leads farther away.
 void PlayerCharacter::PullBack(Vector3& velocity, float deltaTime) {
     Vector3 end = _tether->origin ? _tether->origin->transform.Position() : motor.Position();
     bool bends = _tether->rope && _tether->rope->WrapCount() > 0;
@@ -212,7 +212,7 @@ void PlayerCharacter::Fly(Vector3& velocity) {
 }
 
 void PlayerCharacter::AfterCharacterUpdate(float deltaTime) {
-    // Stand up as soon as there is room.
+    // Stands up as soon as there is room.
     if (!_flyMode && (_state.stance == Stance::Stand || _state.stance == Stance::Crouch)) {
         if (_requestedCrouch)
             _state.stance = Stance::Crouch;
@@ -220,7 +220,7 @@ void PlayerCharacter::AfterCharacterUpdate(float deltaTime) {
             _state.stance = Stance::Stand;
         SetCapsuleHeight(_state.stance == Stance::Crouch ? crouchHeight : standHeight);
     }
-    // Walking asked for no more than what became of the step before.
+    // Limits the requested acceleration to what the previous step actually achieved.
     float change = Distance(_state.velocity, _lastState.velocity) / deltaTime;
     _state.acceleration = ClampLength(_state.acceleration, change);
     _state.grounded = motor.Ground().isStable;
@@ -238,7 +238,7 @@ void PlayerCharacter::OnMovementHit(const CharacterHit& hit) {
     if (_ladder) _ladder->OnMovementHit(hit);
 }
 
-// Where it is, and who moves it
+// Position, and who controls it
 
 Transform& PlayerCharacter::GetCameraTarget() const { return _model->GetHeadBone(); }
 

@@ -1,8 +1,7 @@
-// Moves a player's body: walking, crouching, jumping, falling, ladders, and the way into seats and out of
-// them.
+// Moves a player's body: walking, crouching, jumping, falling, ladders, and the way into and out of seats.
 //
-// It is the controller of a CharacterMotor on the same object. Only the owner's motor runs; elsewhere the
-// capsule follows the object and is as high as the owner's.
+// It is the controller of a CharacterMotor on the same object. Only the owner's motor runs; elsewhere the capsule
+// follows the object and has the same height as the owner's.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -21,7 +20,7 @@ class PlayerCharacter : public Component, public MotorController {
     COMPONENT(PlayerCharacter, Component);
 
 public:
-    // On the ground. A response says how fast the speed follows, in 1/s.
+    // On the ground. Responses are how fast the speed follows, in 1/s.
     float walkSpeed = 3.5f, sprintSpeed = 6, crouchSpeed = 1.8f;
     float walkResponse = 12, crouchResponse = 10;
     float strafeSpeedMultiplier = 0.9f, backwardsSpeedMultiplier = 0.75f;
@@ -29,9 +28,9 @@ public:
     float airSpeed = 4, airAcceleration = 20;
     float jumpSpeed = 5.5f, airJumpSpeed = 5.5f;
     int numAirJumpsAllowed = 0;
-    float coyoteTime = 0.15f; // a jump still counts so long after the edge, or before landing
+    float coyoteTime = 0.15f; // how long after the edge, or before landing, a jump still counts
     float gravity = -15;
-    float jumpSustainGravity = 0.85f; // its share while rising with the button held
+    float jumpSustainGravity = 0.85f; // the fraction of gravity while rising with the button held
     float terminalVelocity = 40;
 
     float standHeight = 1.8f, crouchHeight = 1.1f;
@@ -58,8 +57,8 @@ public:
     PlayerLadder* GetLadder() const { return _ladder.Get(); }
     Transform& GetCameraTarget() const; // the head
     uint32_t CollidableLayers() const { return motor.collidableLayers; }
-    Collider* GroundedCollider() const; // what it stands on, or none
-    // The point of the capsule's axis nearest to this one. None while the capsule stops nothing.
+    Collider* GroundedCollider() const; // what it is standing on, or null
+    // The point on the capsule's axis nearest to this one. Empty while the capsule doesn't stop anything.
     std::optional<Vector3> GetCapsuleAxisPoint(Vector3 point) const;
 
     bool IsMotorEnabled() const { return motor.IsEnabled(); }
@@ -74,12 +73,11 @@ public:
     void IgnoreCollider(Collider* collider, bool ignore);
     void SetCapsuleLayer(std::string_view layerName); // empty: back to its own
 
-    void SetRagdoll();   // the limp body takes over
-    void ClearRagdoll(); // on its feet again, or crouching where it is low
+    void SetRagdoll();   // the ragdoll takes over
+    void ClearRagdoll(); // on its feet again, or crouching if there isn't enough room
     void SetRagdollPhysics(bool ragdolled);
 
-    // Held back by a cord that gives: `origin` (none: the character) stays within the radius around the
-    // anchor.
+    // Held back by an elastic cord: `origin` (null: the character) stays within the radius around the anchor.
     void SetTether(Vector3 anchor, float radius, const Transform* origin, float spring, float damping,
                    const TetherRope* rope);
     void ClearTether() { _tether.reset(); }
@@ -88,7 +86,7 @@ public:
     bool FlyMode() const { return _flyMode; }
     void SetFlyMode(bool on);
 
-    // A seat or another place to be held at. Leaving leads to the exit, or to a clear spot near it.
+    // A seat or another place that holds the player. Leaving leads to the exit, or to a clear spot near it.
     void EnterStation(Vector3 seatPosition, Quaternion seatRotation);
     void SetStationTarget(Vector3 seatPosition, Quaternion seatRotation);
     void ExitStation(const Transform* exitTarget);
@@ -98,7 +96,8 @@ public:
         Vector3 place;
         enum { Crouching, Jumping, Widening } by;
     };
-    // Where it would get to if it did more than walk against what stops it. None if nothing does, or that won't help.
+    // Where the player would get by doing more than walking against an obstacle. Empty if there is none, or it won't
+    // help.
     std::optional<WayOn> FindWayOn();
     static Quaternion FlattenToYaw(Quaternion rotation);
 
@@ -144,14 +143,14 @@ private:
     Ref<PlayerLadder> _ladder;
     bool _isOwner = false;
 
-    Stance _remoteStance = Stance::Stand; // that the owner told
+    Stance _remoteStance = Stance::Stand; // as sent by the owner
     CharacterState _state;
     CharacterState _tempState; // at the start of this step
-    CharacterState _lastState; // at the start of the one before
+    CharacterState _lastState; // at the start of the previous one
 
     // Input, kept until a step uses it.
     Quaternion _requestedRotation;
-    Vector3 _requestedMovement; // in the world
+    Vector3 _requestedMovement; // in world space
     Vector2 _rawMoveInput;
     bool _requestedJump = false, _requestedSustainedJump = false;
     bool _requestedSprint = false, _requestedCrouch = false;
@@ -176,7 +175,7 @@ private:
     bool _rotationLocked = false;
     bool _flyMode = false;
     std::vector<Ref<Collider>> _ignoredColliders;
-    int _ownLayer = -1; // while the capsule is in another one
+    int _ownLayer = -1; // while the capsule is on another one
 
     bool _isSnappingToLadder = false;
     float _timeSinceLadderJump = 1;

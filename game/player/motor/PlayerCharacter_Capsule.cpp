@@ -1,4 +1,4 @@
-// The capsule: how high it is, where it has room, and what it meets.
+// The capsule: how tall it is, where it has room, and what it hits.
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Layers.h"
@@ -12,7 +12,7 @@ void PlayerCharacter::SetCapsuleHeight(float height) {
     if (Abs(capsule.Height() - height) > 0.01f) motor.SetCapsule(capsule.Radius(), height, height * 0.5f);
 }
 
-// The first thing that a capsule at that pose would be in the way of.
+// The first thing that a capsule in this pose would overlap.
 Collider* PlayerCharacter::FindBlocker(Vector3 position, Quaternion rotation, float inflation) const {
     Collider* found[16];
     size_t count = motor.CharacterOverlap(position, rotation, found, motor.collidableLayers,
@@ -30,7 +30,7 @@ bool PlayerCharacter::HasRoom(Vector3 position, float height) {
 }
 
 std::optional<PlayerCharacter::WayOn> PlayerCharacter::FindWayOn() {
-    constexpr float Ahead = 0.45f, Pushing = 0.5f, Standing = 0.5f; // what stops it may be thin
+    constexpr float Ahead = 0.45f, Pushing = 0.5f, Standing = 0.5f; // obstacles can be thin
     if (_state.stance != Stance::Stand || _requestedMovement.Length() < Pushing ||
         _state.velocity.Length() > Standing)
         return {};

@@ -1,18 +1,18 @@
-// Climbing: grabbing a ladder, hanging before its middle, and the ways off it.
+// Climbing: grabbing a ladder, hanging in front of its middle, and the ways off it.
 #include "engine/objects/GameObject.h"
 #include "game/player/motor/Ladder.h"
 #include "game/player/motor/PlayerCharacter.h"
 #include "game/player/motor/PlayerLadder.h"
 
-// Who jumps off while climbing up would grab the ladder again at once.
+// Players who jump off while climbing up would otherwise grab the ladder again at once.
 constexpr float LadderJumpTime = 0.3f;
 
-// True while the character hangs on a ladder: then nothing else moves it.
+// Returns true while the character is on a ladder; nothing else moves it then.
 bool PlayerCharacter::UpdateLadder(Vector3& velocity, float deltaTime) {
     _ladder->DetectLadder(motor.Position(), motor.Rotation());
     _timeSinceLadderJump += deltaTime;
     if (!_ladder->IsOnLadder() && _state.stance == Stance::Stand && _timeSinceLadderJump > LadderJumpTime &&
-        _ladder->ShouldEnter(_requestedSprint || _pillForceSprint, deltaTime)) // also in the air
+        _ladder->ShouldEnter(_requestedSprint || _pillForceSprint, deltaTime)) // even in the air
         EnterLadder(velocity);
     if (!_ladder->IsOnLadder() || _state.stance != Stance::Ladder) return false;
 
@@ -56,13 +56,13 @@ void PlayerCharacter::ExitLadder(Vector3& velocity) {
     velocity = {};
 }
 
-// When something else takes the body: a seat, a fall, a flight.
+// When something else takes control of the body: a seat, a fall, flying.
 void PlayerCharacter::LetGoOfLadder() {
     if (_ladder && _ladder->IsOnLadder()) ExitLadder(motor.baseVelocity);
     _isSnappingToLadder = false;
 }
 
-// Glides to the ladder's middle, a fixed distance before its face.
+// Glides to the ladder's middle, a fixed distance in front of its face.
 void PlayerCharacter::SnapToLadder(Vector3& velocity, float deltaTime) {
     const Ladder* ladder = _ladder->CurrentLadder();
     if (!ladder) _isSnappingToLadder = false;

@@ -1,4 +1,4 @@
-// The way into a seat and out of it, and the search for a spot where the body has room.
+// The way into and out of a seat, and the search for a spot where the body has room.
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Layers.h"
@@ -73,7 +73,7 @@ Quaternion PlayerCharacter::FlattenToYaw(Quaternion rotation) {
     return {};
 }
 
-// Between the two places, at the height of a head: what stands about is lower.
+// Between the two places, at head height, which is above any furniture.
 static const Collider* FindWall(Vector3 from, Vector3 to) {
     static const uint32_t walls = Layers::Mask({"Default", "Ground", "Doors"});
     constexpr Vector3 head{0, 1.4f, 0};
@@ -83,7 +83,7 @@ static const Collider* FindWall(Vector3 from, Vector3 to) {
     return isThere ? hit.collider : nullptr;
 }
 
-// The place itself, or the first clear one on rings around it that has a floor. Nobody comes out behind a wall.
+// The place itself, or the first clear one with a floor on rings around it. Never behind a wall.
 Vector3 PlayerCharacter::FindClearExit(const char* what, Vector3 from, Vector3 position,
                                        Quaternion rotation) {
     const Collider* blocker = FindBlocker(position, rotation, -ExitClearanceSlack);
@@ -109,7 +109,7 @@ Vector3 PlayerCharacter::FindClearExit(const char* what, Vector3 from, Vector3 p
     return isBehindWall ? from : position;
 }
 
-// A body gets up where there is room to crouch.
+// A body can get up wherever there is room to crouch.
 Vector3 PlayerCharacter::FindClearRecoverySpot(Vector3 position, Quaternion rotation) {
     float height = motor.Capsule().Height();
     SetCapsuleHeight(crouchHeight);

@@ -193,7 +193,7 @@ TEST_CASE("stairs, slopes and low ceilings") {
     }
     SUBCASE("so does the edge of a door frame") {
         course.Box({0, 1, 3}, {8, 4, 1});
-        course.Box({-0.6f, 1, 2.95f}, {0.16f, 4, 1}); // 5 cm before the wall
+        course.Box({-0.6f, 1, 2.95f}, {0.16f, 4, 1}); // 5 cm in front of the wall
         course.input.rotation = Quaternion::Euler(0, -11, 0);
         course.Put({-0.3f, 0.01f, 1.5f});
         course.Go(2);
@@ -214,7 +214,7 @@ TEST_CASE("stairs, slopes and low ceilings") {
     }
 }
 
-TEST_CASE("a lift takes a character along, who keeps its speed in a jump") {
+TEST_CASE("a lift carries a character along, who keeps its speed when jumping") {
     Course course;
     Tram& tram = GameObject::Create("Tram").Add<Tram>();
     tram.gameObject.Add<BoxCollider>().SetBox({0, -0.5f, 0}, {4, 1, 4});
@@ -246,12 +246,12 @@ TEST_CASE("ladders") {
     SUBCASE("up and over the top") {
         course.Go(1.2);
         CHECK(course.State().stance == Stance::Ladder);
-        CHECK(course.Position().x == doctest::Approx(0.2).epsilon(0.06)); // before its middle
+        CHECK(course.Position().x == doctest::Approx(0.2).epsilon(0.06)); // in front of its middle
         CHECK(course.Position().z == doctest::Approx(2 - 0.45).epsilon(0.01));
         float height = course.Position().y;
         course.input.move = {};
         course.Go(1);
-        CHECK(course.Position().y == doctest::Approx(height).epsilon(0.1)); // it hangs
+        CHECK(course.Position().y == doctest::Approx(height).epsilon(0.1)); // it is hanging there
         course.input.move = {0, 1};
         course.Go(2);
         CHECK(course.State().stance == Stance::Stand);
@@ -280,7 +280,7 @@ TEST_CASE("ladders") {
         course.Go(1.2);
         REQUIRE(course.State().stance == Stance::Ladder);
         course.input.move = {};
-        course.Put({0, 0, -5}); // who is put elsewhere has let go
+        course.Put({0, 0, -5}); // teleporting lets go of the ladder
         course.Go(0.1);
         CHECK(course.State().stance == Stance::Stand);
         CHECK(course.State().grounded);
@@ -326,7 +326,7 @@ TEST_CASE("ladders") {
             course.Go(0.02);
             CHECK(course.State().stance == Stance::Stand);
         }
-        for (bool runs : {true, false}) { // brushing along the wall, also with a leap
+        for (bool runs : {true, false}) { // brushing along the wall, even with a leap
             course.Put({-2, 0, 1.6f});
             course.input = {
                 .rotation = Quaternion::Euler(0, 50, 0), .move = {0, 1}, .jump = runs, .sprint = runs};
@@ -337,7 +337,7 @@ TEST_CASE("ladders") {
             }
             CHECK(climbs != runs);
         }
-        course.Put({0.2f, 0, 0}); // into it, and on beside it
+        course.Put({0.2f, 0, 0}); // into it, and past it
         course.input = {.move = {0, 1}, .sprint = true};
         course.Go(0.4);
         CHECK(course.Position().z > 1.5);
@@ -370,7 +370,7 @@ TEST_CASE("leaving a seat leads to a spot with room and a floor, and never throu
     CHECK(course.State().grounded);
     CHECK(course.Position().x == doctest::Approx(2.3).epsilon(0.05));
 
-    // Not even from a closet, where there is no room beside the seat.
+    // Not even from a closet, where there is no room next to the seat.
     for (float side : {-1.0f, 1.0f}) {
         course.Box({side * 0.9f, 1, 0}, {0.6f, 2, 2.4f});
         course.Box({0, 1, side * 0.9f}, {2.4f, 2, 0.6f});
@@ -382,7 +382,7 @@ TEST_CASE("leaving a seat leads to a spot with room and a floor, and never throu
     course.Go(0.6);
     CHECK(Distance(course.Position(), {}) < 0.4f);
 
-    // Who falls on the way out stays down.
+    // Players who fall on the way out stay down.
     course.character.EnterStation({0, 0.5f, 0}, {});
     course.Go(0.5);
     course.character.ExitStation(&exit);
@@ -394,7 +394,7 @@ TEST_CASE("leaving a seat leads to a spot with room and a floor, and never throu
     CHECK(course.State().grounded);
 }
 
-TEST_CASE("looking up or down does not change the way one walks") {
+TEST_CASE("looking up or down doesn't change which way a character walks") {
     for (float pitch : {-85.0f, 0.0f, 60.0f, 89.0f}) {
         Course course;
         course.input = {.rotation = Quaternion::Euler(pitch, 0, 0), .move = {1, 1}};
@@ -404,7 +404,7 @@ TEST_CASE("looking up or down does not change the way one walks") {
     }
 }
 
-// Peers must agree on what a character does: all builds take exactly the same way.
+// Peers must agree on what a character does, so all builds must produce exactly the same path.
 TEST_CASE("the same input gives the same path on every build") {
     Course course;
     for (int i = 0; i < 40; ++i) {

@@ -30,7 +30,7 @@ void PlayerLadder::DetectLadder(Vector3 motorPosition, Quaternion motorRotation)
                                        GroundLayers(), Physics::Triggers::Ignore);
 }
 
-// Who runs must press on against it for a moment: others slide past, or turn away.
+// Running players must push against it for a moment, as others just slide past or turn away.
 bool PlayerLadder::ShouldEnter(bool runs, float deltaTime) {
     constexpr float Pressing = 0.3f; // seconds
     Vector3 way = (_lookRotation * Vector3(_moveInput.x, 0, _moveInput.y)).Normalized();
@@ -42,7 +42,7 @@ bool PlayerLadder::ShouldEnter(bool runs, float deltaTime) {
 bool PlayerLadder::ShouldExit() {
     if (_ladderDetectedThisFrame || _ladderAtHandHeight) {
         _exitedFromTop = false;
-        return _groundDetected && _moveInput.y < 0; // steps off at the foot
+        return _groundDetected && _moveInput.y < 0; // steps off at the bottom
     }
     _exitedFromTop = _moveInput.y >= 0;
     return true;
@@ -54,7 +54,7 @@ Vector3 PlayerLadder::UpdateLadderVelocity(Vector3 motorPosition, Vector3 veloci
     return climb.y > 0 && EndsInTheAir(motorPosition + climb * deltaTime) ? Vector3() : climb;
 }
 
-// Who goes on there would leave the ladder at its top and fall down behind it: he stays, and can work.
+// Players who walked on there would leave the ladder at its top and fall down behind it. They stay, and can work.
 bool PlayerLadder::EndsInTheAir(Vector3 motorPosition) const {
     constexpr float Behind = 1, Wide = 0.4f, Headroom = 1, Drop = 2; // of the floor, in metres
     Vector3 up = Vector3::Up(), inward = -_ladderNormal;

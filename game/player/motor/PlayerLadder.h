@@ -11,7 +11,7 @@ class PlayerLadder : public Component {
     COMPONENT(PlayerLadder, Component);
 
 public:
-    float rayOriginHeight = 0.5f, handRayOriginHeight = 1.5f; // where it feels for a ladder
+    float rayOriginHeight = 0.5f, handRayOriginHeight = 1.5f; // where it looks for a ladder
     float rayDistance = 0.6f;
     float groundCheckDistance = 0.15f;
     float climbSpeed = 3;
@@ -20,9 +20,9 @@ public:
     void UpdateInput(Vector2 move, Quaternion rotation) { _moveInput = move, _lookRotation = rotation; }
     void DetectLadder(Vector3 motorPosition, Quaternion motorRotation);
     bool ShouldEnter(bool runs, float deltaTime);
-    bool ShouldExit(); // then ExitedFromTop tells which way
+    bool ShouldExit(); // ExitedFromTop then says which way
     Vector3 UpdateLadderVelocity(Vector3 motorPosition, Vector3 velocity, float deltaTime) const;
-    void OnMovementHit(const CharacterHit& hit) const; // tells who climbs against a floor why it ends there
+    void OnMovementHit(const CharacterHit& hit) const; // tells those who climb against a floor why they stop
     Quaternion GetLadderRotation() const;
     void EnterLadder() { _isOnLadder = true; }
     void ExitLadder() { _isOnLadder = false, _currentLadder = nullptr; }

@@ -7,10 +7,10 @@
 COMPONENT_CLASS(TetherRope) { FIELDS(startPoint, endPoint, wrapRadius, maxWrapPoints); }
 
 namespace {
-constexpr int MaxNewBends = 20; // in one frame
+constexpr int MaxNewBends = 20; // per frame
 constexpr float ShortestSegment = 0.05f, LeastGap = 0.1f;
 
-// The way a path turns at a point, seen from above.
+// The way that a path turns at a point, seen from above.
 int BendSign(Vector3 before, Vector3 at, Vector3 next) {
     float turn = (at.x - before.x) * (next.z - at.z) - (at.z - before.z) * (next.x - at.x);
     return turn > 0.001f ? 1 : turn < -0.001f ? -1 : 0;
@@ -48,7 +48,7 @@ void TetherRope::UpdateWrapping() {
     if (!WrappingEnabled || !startPoint || !endPoint) return;
     RemoveUnneededWraps();
     CheckForUnwrap();
-    // A new bend makes new segments, which are looked at from the start again.
+    // A new bend creates new segments, so the search starts over.
     for (int added = 0; added < MaxNewBends; ++added) {
         int segment = 0;
         while (segment <= WrapCount() && !TryAddWrapPoint(segment)) ++segment;
@@ -56,7 +56,7 @@ void TetherRope::UpdateWrapping() {
     }
 }
 
-// Bends whose neighbours see each other are gone.
+// Removes bends whose neighbours have a clear line between them.
 void TetherRope::RemoveUnneededWraps() {
     for (int i = 1; i <= WrapCount();) {
         if (IsBlocked(PathPoint(i - 1), PathPoint(i + 1))) {
@@ -68,7 +68,7 @@ void TetherRope::RemoveUnneededWraps() {
     }
 }
 
-// So are the first and the last one when the cord turns the other way there.
+// The first and last bends are also removed when the cord turns the other way there.
 void TetherRope::CheckForUnwrap() {
     auto turnsAsBefore = [&](int i) {
         return BendSign(PathPoint(i - 1), PathPoint(i), PathPoint(i + 1)) ==

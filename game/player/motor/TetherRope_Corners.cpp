@@ -1,4 +1,4 @@
-// Where a cord bends around boxes, balls, capsules and other things.
+// Where a cord bends around boxes, spheres, capsules and other shapes.
 #include "engine/objects/GameObject.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/CapsuleCollider.h"
@@ -75,7 +75,7 @@ TetherRope::Corner TetherRope::FindBoxEdgeWrapPoint(Vector3 a, Vector3 b, const 
 TetherRope::Corner TetherRope::FindSphereWrapPoint(Vector3 a, Vector3 b, const SphereCollider& sphere) const {
     Vector3 center = sphere.transform.ToWorldPoint(sphere.Center()), scale = sphere.transform.WorldScale();
     float radius = sphere.Radius() * Max(scale.x, Max(scale.y, scale.z)) + wrapRadius;
-    // Round the axis across the plane through both ends and the centre; any other will do when they are in line.
+    // Around the axis of the plane through both ends and the centre; if they are in line, any axis will do.
     Vector3 out = a - center;
     Vector3 axis = Cross(out, b - center).Normalized();
     if (axis.SqrLength() < 0.001f) axis = Cross(out, Vector3::Up()).Normalized();
@@ -96,7 +96,7 @@ TetherRope::Corner TetherRope::FindCapsuleWrapPoint(Vector3 a, Vector3 b,
     return PickTangent(core, ProjectOnPlane(a - core, axis), axis, radius, a, b);
 }
 
-// Of the two points where a line from `a` touches the round thing, the one with the shorter way.
+// Of the two points where a line from `a` touches the round shape, returns the one with the shorter way.
 TetherRope::Corner TetherRope::PickTangent(Vector3 center, Vector3 out, Vector3 axis, float radius, Vector3 a,
                                            Vector3 b) const {
     float distance = out.Length();

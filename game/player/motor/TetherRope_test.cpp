@@ -1,4 +1,4 @@
-// A cord around pillars of all shapes, and free again.
+// A cord that bends around pillars of all shapes, and comes free again.
 #include "game/player/motor/TetherRope.h"
 
 #include "engine/objects/GameObject.h"
@@ -10,7 +10,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("a cord bends around what is in its way, and straightens on the way back") {
+TEST_CASE("a cord bends around whatever is in its way, and straightens on the way back") {
     for (const char* shape : {"box", "ball", "capsule"}) {
         INFO(std::string(shape));
         Peer peer({});

@@ -39,7 +39,7 @@ struct Trip {
         return member.Do(
             [&] { return member.Body(1)->gameObject.Get<RagdollStateController>()->IsRagdolled(); });
     }
-    // On its feet near that place for both, and goes where it wants.
+    // On its feet near that place on both peers, and able to walk.
     void CheckIsWhole(Vector3 place) {
         for (PlayingMember* each : {&host, &traveller}) {
             CHECK(!IsLimpFor(*each));
@@ -57,11 +57,11 @@ struct Trip {
 };
 }
 
-TEST_CASE("under acid the body stays and lies for all, and its player wakes up in it") {
+TEST_CASE("on acid the body stays on the floor for everyone, and its player wakes up in it") {
     Trip trip;
     CHECK(Distance(trip.Soul(), Start) > 4);
     Vector3 lies = trip.BodyIn(trip.traveller);
-    CHECK(Distance(lies, Start) < 3); // it fell, and may have rolled
+    CHECK(Distance(lies, Start) < 3); // it fell, and might have rolled
     CHECK(lies.y < 0.5f);
     CHECK(Distance(trip.BodyIn(trip.host), lies) < 0.2f);
     TakePicture(trip.crew, trip.host, "acid-friend");
@@ -69,7 +69,7 @@ TEST_CASE("under acid the body stays and lies for all, and its player wakes up i
     trip.crew.Run(1);
     TakePicture(trip.crew, trip.traveller, "acid-own");
 
-    // The soul may stumble: nobody sees it.
+    // The soul can stumble without anybody seeing it.
     trip.host.Do([&] { trip.host.Body(1)->ServerRagdoll(0.5f); });
     trip.crew.Run(2.5);
     CHECK(trip.IsLimpFor(trip.host));
@@ -82,7 +82,7 @@ TEST_CASE("under acid the body stays and lies for all, and its player wakes up i
     trip.CheckIsWhole(lies);
 }
 
-TEST_CASE("who falls asleep on the trip sleeps where the soul was, and goes on after") {
+TEST_CASE("players who fall asleep on the trip sleep where the soul was, and continue afterwards") {
     Trip trip;
     Vector3 soul = trip.Soul();
     trip.host.Do([&] { trip.host.Body(1)->ServerKnockOut(2); });
@@ -91,7 +91,7 @@ TEST_CASE("who falls asleep on the trip sleeps where the soul was, and goes on a
         CHECK(trip.IsLimpFor(*each));
         CHECK(Distance(trip.BodyIn(*each), soul) < 1.5f);
     }
-    trip.crew.Run(3); // awake, and the pill still works
+    trip.crew.Run(3); // awake, and the pill is still working
     CHECK(trip.traveller.Do([] { return Player::Local()->IsDetached(); }));
     trip.host.Do([&] { trip.Effects().ServerClear(); });
     trip.crew.Run(3);

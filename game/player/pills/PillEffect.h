@@ -1,4 +1,4 @@
-// What a pill does to who swallows it. Saves hold the names.
+// What a pill does to a player who swallows it. Saves contain the names.
 #pragma once
 
 #include "engine/data/Type.h"

@@ -1,5 +1,5 @@
-// How the world looks and sounds to who has swallowed something: for a moment after each pill, and for as
-// long as one that clouds the senses works.
+// How the world looks and sounds after swallowing something: for a moment after each pill, and for as long as one
+// that clouds the senses is active.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -13,7 +13,7 @@ class PillPostFX : public Component {
 public:
     Ref<PostVolume> impairedVolume, acidVolume, swallowVolume;
     float fadeDuration = 0.8f, swallowPulseDuration = 1;
-    float hueScrollSpeed = 40; // degrees a second
+    float hueScrollSpeed = 40; // degrees per second
     float impairedMuffle = 0.7f, acidThin = 0.6f, audioFadeSeconds = 1;
 
 protected:
@@ -25,7 +25,7 @@ private:
     void Pulse(double endTime, bool hasEffect);
     void ColourSound(float muffle, float thin);
 
-    float _impaired = 0, _acid = 0; // shares of each fade
+    float _impaired = 0, _acid = 0; // how far each has faded in
     double _lastEndTime = 0;
     float _pulse = 1;
     float _muffle = 0, _thin = 0;

@@ -1,7 +1,7 @@
-// The acid pill takes a player out of the body. That falls and stays; the player walks on, through all that
-// lives, and touches nothing. When the pill has worked the player wakes up where the body lies.
+// The acid pill takes players out of their bodies. The body falls down and stays there; the player walks on, passes
+// through everything alive, and touches nothing. When the pill wears off, the player wakes up in the body.
 //
-// All this happens on the player's own peer. The others see a limp body.
+// All of this happens on the player's own peer. The others see a limp body.
 #pragma once
 
 #include "engine/objects/Component.h"

@@ -50,7 +50,7 @@ void PlayerPillEffects::ServerClear() {
     _endTime = 0;
 }
 
-// What it changes
+// Effects
 
 std::optional<PillEffect> PlayerPillEffects::Active() const {
     return GameTime::Now() < _endTime ? std::optional(_current.Get()) : std::nullopt;

@@ -1,5 +1,5 @@
-// What a swallowed pill does to a player, for as long as it lasts. The next one replaces it. All peers know
-// it, and those who move, show and hear the player ask here.
+// What a swallowed pill does to a player, for as long as it lasts. The next one replaces it. All peers know about it,
+// and code that moves, shows and plays the player asks here.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
@@ -29,13 +29,13 @@ public:
     bool IsActive(PillEffect effect) const { return Active() == effect; }
     std::optional<PillEffect> Active() const;
     float RemainingSeconds() const;
-    double EndTime() const { return _endTime; } // of GameTime: another one for each pill
+    double EndTime() const { return _endTime; } // in GameTime; different for each pill
 
     float SwingCooldownMultiplier() const {
         return IsActive(PillEffect::SwingSpeed) ? _swingCooldownMultiplier : 1;
     }
     bool SuppressFallRagdoll() const { return IsActive(PillEffect::Jump); }
-    static int ExtraRollsFor(const Player* player); // of games of chance, the best one counts
+    static int ExtraRollsFor(const Player* player); // in games of chance, where the best one counts
 
 protected:
     void Awake() override;
@@ -59,13 +59,13 @@ private:
     int _luckExtraRolls = 1;
     std::shared_ptr<VoiceEffectProfile> _impairedVoiceEffect, _acidVoiceEffect;
     Sound _jumpSound;
-    float _remoteJumpRiseSpeed = 4; // who leaves the ground faster has jumped
+    float _remoteJumpRiseSpeed = 4; // a player who leaves the ground faster than this has jumped
 
     Sync<PillEffect> _current{this};
     Sync<double> _endTime{this};
 
     Ref<Player> _player;
-    std::shared_ptr<VoiceEffectProfile> _voiceEffect; // that the voice has now
+    std::shared_ptr<VoiceEffectProfile> _voiceEffect; // currently applied to the voice
     Ref<Animator> _animator;
     bool _wasGrounded = false;
     float _lastHeight = 0;

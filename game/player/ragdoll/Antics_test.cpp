@@ -1,5 +1,5 @@
-// A crew that does all that can happen to its bodies, in random order: nobody ends up stuck, doubled or without
-// control. EGGSHIFT_ANTICS_SECONDS and EGGSHIFT_ANTICS_SEED let it run for longer, or differently.
+// A crew whose bodies go through everything that can happen to them, in random order. Nobody must end up stuck,
+// duplicated or without control. EGGSHIFT_ANTICS_SECONDS makes it run longer, EGGSHIFT_ANTICS_SEED differently.
 #include "engine/math/Random.h"
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Physics.h"
@@ -77,7 +77,7 @@ struct Antics {
         if (what == 12) crew.Host().Do([&] { body.GetPillEffects()->ServerApply(PillEffect::Acid); });
     }
 
-    // All are on their feet, once, and go where they want.
+    // Everyone is on their feet, exists once, and can walk.
     void CheckAll() {
         for (size_t i = 0; i < crew.Size(); ++i) {
             PlayingMember& member = crew[i];
@@ -89,14 +89,14 @@ struct Antics {
             });
         }
         crew.Run(6);
-        // Whoever's program crashed is missed after a while.
+        // Players whose program crashed are removed after a while.
         crew.RunUntil([&] { return crew.Host().Do([&] { return Player::All().size() == crew.Size(); }); },
                       30);
         for (size_t i = 0; i < crew.Size(); ++i) {
             PlayingMember& member = crew[i];
             member.Do([] { Player::Local()->RequestExitStation(); });
             crew.Run(0.5);
-            member.Do([] { // nobody stands in a wall or in the floor
+            member.Do([] { // nobody is inside a wall or the floor
                 Vector3 feet = Player::Local()->transform.Position();
                 CHECK(!Physics::CheckCapsule(feet + Vector3(0, 0.35f, 0), feet + Vector3(0, 0.8f, 0), 0.25f,
                                              GroundLayers(), Physics::Triggers::Ignore));
@@ -140,7 +140,7 @@ double Setting(const char* name, double usual) {
 }
 }
 
-TEST_CASE("whatever happens to a crew's bodies, all are well in the end" * doctest::test_suite("antics")) {
+TEST_CASE("whatever happens to a crew's bodies, all are fine in the end" * doctest::test_suite("antics")) {
     Antics antics(uint32_t(Setting("EGGSHIFT_ANTICS_SEED", 1)));
     double seconds = Setting("EGGSHIFT_ANTICS_SECONDS", 20);
     antics.crew.Host().Do(

@@ -22,7 +22,7 @@ static float Share(float time, float begin, float end) {
     return share * share * (3 - 2 * share);
 }
 
-// It turns upright over bent knees, and then these straighten.
+// It turns upright with bent knees, which then straighten.
 void GettingUp::OnAnimated() {
     if (!IsUnderWay()) return;
     _time += Time::Delta();

@@ -1,4 +1,4 @@
-// Leads a body from the pose in which it is seen to its animation: from the floor onto its feet.
+// Leads a body from its visible pose to its animation, such as from the floor onto its feet.
 #pragma once
 
 #include "engine/animation/Animator.h"
@@ -18,7 +18,7 @@ protected:
 private:
     Ref<Animator> _animator;
     float _seconds = 0, _time = 0;
-    Vector3 _hipsPosition; // in the world
+    Vector3 _hipsPosition; // in world space
     Quaternion _hipsRotation;
-    Quaternion _turns[size_t(HumanBone::Count)]; // of the other bones, under their parents
+    Quaternion _turns[size_t(HumanBone::Count)]; // of the other bones, relative to their parents
 };

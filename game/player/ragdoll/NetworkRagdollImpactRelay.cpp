@@ -48,7 +48,8 @@ void NetworkRagdollImpactRelay::CmdRelayBoneImpact(uint8_t bone, Vector3 point, 
                                                    Vector3 relativeVelocity) {
     const std::vector<Ref<Rigidbody>>& bones = BonesOf(gameObject);
     auto* forwarder = bone < bones.size() ? bones[bone]->gameObject.Get<BoneImpactForwarder>() : nullptr;
-    // A modified client may tell of thousands. Those of a true one may come a little closer together than they left.
+    // A modified client could report thousands. Those of an honest one can arrive a little closer together than they
+    // were sent.
     if (forwarder && forwarder->IsDue(forwarder->minIntervalBetweenSends / 2))
         Send<&NetworkRagdollImpactRelay::RpcPlayBoneImpact>(bone, point, normal, relativeVelocity);
 }

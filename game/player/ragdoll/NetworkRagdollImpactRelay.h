@@ -1,5 +1,5 @@
-// Lets all peers hear how a limp body bumps into things. Only the peer that simulates it feels its contacts; it
-// tells the others, and there the bone strikes what is near.
+// Plays a limp body's impacts on all peers. Only the peer that simulates it gets its contacts; it tells the others,
+// where the bone then hits whatever is nearby.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
@@ -11,7 +11,7 @@ class NetworkRagdollImpactRelay : public NetworkComponent {
     COMPONENT(NetworkRagdollImpactRelay, NetworkComponent);
 
 public:
-    float remoteHitLookupRadius = 0.25f; // in which a peer looks for what was hit
+    float remoteHitLookupRadius = 0.25f; // within which a peer looks for what was hit
 
     void ReportLocalBoneImpact(const Rigidbody& bone, Vector3 point, Vector3 normal,
                                Vector3 relativeVelocity);
@@ -21,7 +21,7 @@ private:
     void RpcPlayBoneImpact(uint8_t bone, Vector3 point, Vector3 normal, Vector3 relativeVelocity);
 };
 
-// On each bone that is heard.
+// On each bone that makes sounds.
 class BoneImpactForwarder : public Component, public ContactListener {
     COMPONENT(BoneImpactForwarder, Component);
 

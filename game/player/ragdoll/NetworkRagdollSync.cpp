@@ -18,10 +18,10 @@ COMPONENT_CLASS(NetworkRagdollSync) {
 }
 
 namespace {
-constexpr double RestInterval = 0.5; // between snapshots of a body that lies still
+constexpr double RestInterval = 0.5; // between snapshots of a body that is lying still
 constexpr float StillDistance = 0.01f;
 constexpr float ArmsLength = 1.6f;       // from a lying body's hips to where it gets up
-constexpr double LongestGettingUp = 0.5; // that a peer waits for the player's object
+constexpr double LongestGettingUp = 0.5; // how long a peer waits for the player's object
 
 bool AreInWorld(const std::vector<Vector3>& positions) {
     return std::all_of(positions.begin(), positions.end(), &IsInWorld);
@@ -45,7 +45,7 @@ void NetworkRagdollSync::Update() {
         GetUpOnceThere();
 }
 
-// On the owner
+// On the owner's peer
 
 void NetworkRagdollSync::NotifyGoRagdoll() {
     if (!IsOwner()) return;
@@ -55,7 +55,7 @@ void NetworkRagdollSync::NotifyGoRagdoll() {
 }
 
 void NetworkRagdollSync::NotifyRecover() {
-    if (!IsOwner() || _corpse->HasCorpse()) return; // who is out of the body may fall and get up
+    if (!IsOwner() || _corpse->HasCorpse()) return; // players out of their body can fall and get up
     _ownerIsSending = false;
     Send<&NetworkRagdollSync::CmdSetRagdollState>(false);
 }
@@ -90,7 +90,7 @@ void NetworkRagdollSync::CmdSendBoneSnapshot(std::vector<Vector3> positions,
     Send<&NetworkRagdollSync::RpcReceiveBoneSnapshot>(positions, rotations);
 }
 
-// On all others
+// On all other peers
 
 void NetworkRagdollSync::OnRagdollStateChanged() {
     if (IsOwner()) return;
@@ -99,7 +99,7 @@ void NetworkRagdollSync::OnRagdollStateChanged() {
     _controller->GoRagdoll(true);
     for (const auto& bone : _controller->Bones()) bone->SetKinematic(true);
     _older = {};
-    _newer = TakeSnapshot(); // it keeps still until the first one comes
+    _newer = TakeSnapshot(); // it stays still until the first one arrives
 }
 
 void NetworkRagdollSync::RpcReceiveBoneSnapshot(std::vector<Vector3> positions,
@@ -123,11 +123,11 @@ void NetworkRagdollSync::FollowSnapshots() {
                                     Slerp(from.rotations[i], _newer.rotations[i], way));
 }
 
-// The call may be here before the pose in which the player stands up: the body would fly there and back.
+// This call can arrive before the pose in which the player stands up, and the body would fly there and back.
 void NetworkRagdollSync::GetUpOnceThere() {
     const Transform* hips = _controller->Hips();
     if (!hips) return;
     bool isThere = Distance(hips->Position(), transform.Position()) < ArmsLength;
     if (isThere || Time::Now() - _recoveredAt > LongestGettingUp) return _controller->ForceRecover();
-    FollowSnapshots(); // also while its object comes
+    FollowSnapshots(); // even while its object is moving there
 }

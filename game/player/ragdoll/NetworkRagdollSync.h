@@ -1,5 +1,5 @@
-// Shows a limp body on the peers that don't simulate it: its bones follow what the owner tells of them 20 times
-// a second, and it gets up there once the player's object has come to where it lies.
+// Shows a limp body on the peers that don't simulate it: its bones follow the owner's updates, 20 times a second, and
+// it gets up once the player's object has reached the place where it is lying.
 #pragma once
 
 #include "engine/math/Quaternion.h"
@@ -19,7 +19,7 @@ public:
     float interpolationDelay = 0.05f;
 
     bool IsRagdolled() const { return _isRagdolled; }
-    void NotifyGoRagdoll(); // by the owner
+    void NotifyGoRagdoll(); // called by the owner
     void NotifyRecover();
 
 protected:
@@ -28,7 +28,7 @@ protected:
 
 private:
     struct BoneSnapshot {
-        double timestamp = 0; // of its arrival
+        double timestamp = 0; // when it arrived
         std::vector<Vector3> positions;
         std::vector<Quaternion> rotations;
     };
@@ -38,7 +38,7 @@ private:
     void RpcReceiveBoneSnapshot(std::vector<Vector3> positions, std::vector<Quaternion> rotations);
     void OnRagdollStateChanged();
 
-    const std::vector<Ref<Rigidbody>>& Bones() const; // that the others see
+    const std::vector<Ref<Rigidbody>>& Bones() const; // those that the others see
     BoneSnapshot TakeSnapshot() const;
     void SendSnapshots();
     void FollowSnapshots();
@@ -53,5 +53,5 @@ private:
     BoneSnapshot _sent;
 
     BoneSnapshot _older, _newer;
-    double _recoveredAt = 0; // when the owner was heard to get up
+    double _recoveredAt = 0; // when the owner reported getting up
 };

@@ -16,7 +16,7 @@ void RagdollCorpseClone::Build(Vector3 velocity) {
     RagdollAnimator& ragdoll =
         gameObject.Get<RagdollStateController>()->MakeLimpSkeleton(nullptr, velocity, _bones);
     _skeleton = ragdoll.gameObject;
-    ragdoll.animator = nullptr; // the body that is seen here is the player's
+    ragdoll.animator = nullptr; // the visible body here is the player's
     for (const RagdollBindings::Bone& bone : _skeleton->Get<RagdollBindings>()->Bones())
         if (bone.joint) bone.joint->drive = {0, bone.power.damper, bone.power.maxForce};
 }

@@ -1,5 +1,5 @@
-// The body that a player has left: a copy of its bones, which falls and lies there while the player goes on.
-// It is simulated on the player's own peer, and not seen there; NetworkRagdollSync shows it to the others.
+// The body that a player has left: a copy of its bones, which falls and lies there while the player walks on. It is
+// simulated on the player's own peer, but not visible there; NetworkRagdollSync shows it to the others.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -14,11 +14,11 @@ class RagdollCorpseClone : public Component {
 
 public:
     bool HasCorpse() const { return bool(_skeleton); }
-    Transform* CorpseHips() const; // none without a corpse
+    Transform* CorpseHips() const; // null without a corpse
     const std::vector<Ref<Rigidbody>>& CorpseBones() const { return _bones; }
 
     void Build(Vector3 velocity);
-    void ApplyPoseToSource(); // the player's own limp body lies down where it lies
+    void ApplyPoseToSource(); // puts the player's own limp body where the corpse is lying
     void Clear();
 
 protected:

@@ -99,7 +99,7 @@ void RagdollStateController::Update() {
     _character->SetRagdollPhysics(false);
 }
 
-// Who lies on the face gets up looking where the head was, who lies on the back to where the feet were.
+// Players lying face down get up facing where their head was, those on their back facing where their feet were.
 float RagdollStateController::ComputeRecoveryYaw() const {
     const Transform *left = BoneOf(HumanBone::LeftFoot), *right = BoneOf(HumanBone::RightFoot);
     const Transform *head = Head(), *hips = Hips();
@@ -117,7 +117,7 @@ Vector3 RagdollStateController::GetRagdollFootGroundPosition() const {
     const Transform *left = BoneOf(HumanBone::LeftFoot), *right = BoneOf(HumanBone::RightFoot);
     if (!left || !right || !Hips()) return transform.Position();
     Vector3 foot = left->Position().y < right->Position().y ? left->Position() : right->Position();
-    // A foot may have slipped into the floor; the hips lie on it.
+    // A foot might have slipped into the floor, but the hips are on top of it.
     Vector3 above(foot.x, Max(foot.y + 0.5f, Hips()->Position().y), foot.z);
     RaycastHit hit;
     bool found = Physics::Raycast(above, {0, -1, 0}, hit, 5, GroundLayers(), Physics::Triggers::Ignore);

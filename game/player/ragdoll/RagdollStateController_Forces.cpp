@@ -1,4 +1,4 @@
-// What throws, holds and pulls a limp body. All of it acts only where the body is simulated.
+// What throws, holds and pulls a limp body. It only has an effect where the body is simulated.
 #include "engine/math/Random.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Layers.h"
@@ -116,7 +116,7 @@ void RagdollStateController::PullHips(Vector3 worldTarget, Quaternion rotation) 
     _moving = StartRoutine(Pull(worldTarget, rotation));
 }
 
-// The body stays stiff on the way: limp legs would hang into the bed, and stay in there.
+// The body stays stiff on the way, as limp legs would sink into the bed and get stuck there.
 Routine RagdollStateController::Pull(Vector3 worldTarget, Quaternion rotation) {
     Rigidbody* hips = TakeHips(true);
     if (!hips) co_return;
@@ -124,7 +124,7 @@ Routine RagdollStateController::Pull(Vector3 worldTarget, Quaternion rotation) {
     Quaternion before = hips->Rotation();
     Quaternion onBack = Quaternion::LookRotation(Vector3::Up(), rotation * Vector3::Forward());
     Quaternion after = onBack * _bodyFromHips.Inverse();
-    std::vector<std::pair<Vector3, Quaternion>> pose; // seen from the hips
+    std::vector<std::pair<Vector3, Quaternion>> pose; // relative to the hips
     for (const auto& bone : _bones) {
         bone->SetKinematic(true);
         pose.emplace_back(before.Inverse() * (bone->Position() - start), before.Inverse() * bone->Rotation());

@@ -29,7 +29,7 @@ bool IsLimp(PlayingMember& member, int index) {
     return member.Do([&] { return player->gameObject.Get<RagdollStateController>()->IsRagdolled(); });
 }
 
-// On its feet, where all see it, and goes where its player wants.
+// Standing where everyone sees it, and able to walk.
 void CheckMoves(PlayerCrew& crew, PlayingMember& member, int index) {
     crew.Run(0.5);
     member.Stand({-30, 0, 5}, {-26, 1.6f, 5});
@@ -52,7 +52,7 @@ Chair* FindChair(const char* name) {
 }
 }
 
-TEST_CASE("who falls from the gallery lies in one place for all, and gets up there, over a bad line") {
+TEST_CASE("over a bad connection, a fallen player lies in one place for all, and gets up there") {
     PlayerCrew crew(2);
     PlayingMember& member = crew.Join({.delay = 0.1, .loss = 0.1});
     crew.RunUntil([&] { return member.InWorld(); }, 30);
@@ -89,7 +89,7 @@ TEST_CASE("who falls from the gallery lies in one place for all, and gets up the
     CheckMoves(crew, member, 2);
 }
 
-TEST_CASE("a blow on the head takes the longer of two sleeps, and a teleport takes the body along") {
+TEST_CASE("of two blows to the head the longer sleep counts, and a teleport takes the body along") {
     PlayerCrew crew(2);
     crew.Run(0.5);
     ::Player& sleeper = *crew.Host().Body(1);
@@ -98,7 +98,7 @@ TEST_CASE("a blow on the head takes the longer of two sleeps, and a teleport tak
         Player::ServerFell().AddStatic(&falls, [&](const Connection*) { ++falls; });
         sleeper.ServerKnockOut(2, {0, 0, 60}, sleeper.WorldPosition() + Vector3(0, 1.5f, 0));
         sleeper.ServerKnockOut(0.5f);
-        sleeper.ServerRagdoll(0.1f); // no help for sleepers
+        sleeper.ServerRagdoll(0.1f); // doesn't wake sleepers
     });
     CHECK(falls == 1);
     crew.Run(1);
@@ -114,7 +114,7 @@ TEST_CASE("a blow on the head takes the longer of two sleeps, and a teleport tak
     CheckMoves(crew, crew[1], 1);
 }
 
-TEST_CASE("what holds a player carries it off and throws it, and others see it fly") {
+TEST_CASE("a creature that holds a player carries it off and throws it, and others see it fly") {
     PlayerCrew crew(2);
     crew.Run(0.5);
     PlayingMember& victim = crew[1];
@@ -136,7 +136,7 @@ TEST_CASE("what holds a player carries it off and throws it, and others see it f
     CheckMoves(crew, victim, 1);
 }
 
-TEST_CASE("who is struck or caught while waking up stays down until that is over") {
+TEST_CASE("players who are hit or caught while waking up stay down until that is over") {
     PlayerCrew crew(2);
     crew.Run(0.5);
     PlayingMember& victim = crew[1];
@@ -179,7 +179,7 @@ TEST_CASE("new crew members wake up in their rooms") {
     CheckMoves(crew, crew.Host(), 0);
 }
 
-TEST_CASE("who goes to bed lies on it, the head on the pillow, wherever it stood") {
+TEST_CASE("players who go to bed lie on it, head on the pillow, wherever they were") {
     PlayerCrew crew(2);
     PlayingMember& sleeper = crew[1];
     crew.Host().BeginShift();
@@ -226,7 +226,7 @@ TEST_CASE("of two who press at once, the first gets the chair, and a leaver's is
     come(slow, -0.4f), come(late, 0.4f);
     sit(slow);
     crew.Run(0.06);
-    sit(late); // whose wish arrives first
+    sit(late); // whose request arrives first
     CHECK(sits(2, 2));
     crew.Run(1);
     for (size_t peer : {0, 1, 2}) {
@@ -237,7 +237,7 @@ TEST_CASE("of two who press at once, the first gets the chair, and a leaver's is
     }
     CheckMoves(crew, late, 2);
 
-    // Who gets up before the server's word of the entry comes stays up.
+    // A player who gets up before the server has confirmed the entry stays up.
     slow.Tap(Key::E);
     crew.Run(1);
     sit(slow);
@@ -262,7 +262,7 @@ TEST_CASE("of two who press at once, the first gets the chair, and a leaver's is
     CheckMoves(crew, late, 2);
 }
 
-TEST_CASE("nonsense about a limp body reaches nobody") {
+TEST_CASE("nonsense about a limp body isn't passed on") {
     PlayerCrew crew(2);
     crew.Run(0.5);
     ::Player& victim = *crew.Host().Body(1);

@@ -11,29 +11,30 @@ class PlayingMember : public SessionMember {
 public:
     using SessionMember::SessionMember;
 
-    static inline bool beginsAsleep = false; // as in the game; else it can move at once
-    static inline bool playsAlone = false;   // nobody can join, and the game may be paused
+    static inline bool beginsAsleep = false; // as in the game; otherwise it can move at once
+    static inline bool playsAlone = false;   // nobody can join, so the game can be paused
 
-    // What the hands do, from the next frame on.
+    // The player's hands, from the next frame on.
     void Hold(Key key, bool down = true);
     void Release(Key key) { Hold(key, false); }
     void Tap(Key key); // down and up again within one frame
     void MoveMouse(Vector2 pixels);
-    void PointAt(Vector2 pixel); // of the screen, from its bottom left
-    void HoldButton(const char* button = "leftButton", bool down = true); // of the mouse
+    void PointAt(Vector2 pixel); // in screen pixels, from the bottom left
+    void HoldButton(const char* button = "leftButton", bool down = true); // on the mouse
     void Click(const char* button = "leftButton");
     void Tilt(const char* stick, Vector2 way);        // "leftStick" or "rightStick"
-    void Press(const char* button, bool down = true); // of the gamepad
+    void Press(const char* button, bool down = true); // on the gamepad
 
-    // Stands there at once and looks at the other place; also while the body settles, for half a second.
+    // Puts the player there at once, looking at the other place; keeps doing so for half a second, while the body
+    // settles.
     void Stand(Vector3 feet, Vector3 lookAt);
     void LookAt(Vector3 place);
 
-    void BeginShift(); // on the host: the lobby's door opens, and the egg is there
+    void BeginShift(); // on the host: the lobby's door opens, and the egg has arrived
 
     void MakeManager() override;
     bool InWorld() override { return SessionMember::InWorld() && Body(); }
-    ::Player* Body(int index = -1); // this member's own character, or its picture of that player's
+    ::Player* Body(int index = -1); // this member's own character, or its copy of that player's
 
 private:
     void Aim();
@@ -45,8 +46,8 @@ private:
 
 struct PlayerCrew : Crew<PlayingMember> {
     using Crew::Crew;
-    void BeginShift(); // as soon as everybody has the world
+    void BeginShift(); // once everybody has loaded the world
 };
 
-HeldItem* FindItem(std::string_view id); // as the scene names it; none if it is gone
-void SpawnOneOfEach(); // on the host: a copy of each template but the players', in one place
+HeldItem* FindItem(std::string_view id); // by its name in the scene; null if it is gone
+void SpawnOneOfEach(); // on the host: a copy of each template except the players', all in one place

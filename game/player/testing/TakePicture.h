@@ -1,5 +1,5 @@
-// Pictures for the eye, as PNGs in the folder that EGGSHIFT_PICTURES names; without one nothing happens. A test
-// takes them as its last act.
+// Pictures to look at, as PNGs in the folder named by EGGSHIFT_PICTURES; without it, nothing happens. Tests take them
+// at the very end.
 #pragma once
 
 #include "engine/objects/GameObject.h"
@@ -22,12 +22,12 @@ void TakePicture(Crew<Member>& crew, Member& member, const std::string& name) {
     member.Do([] { Graphics::Close(); });
 }
 
-// What there is in a member's world, seen from one place towards another.
+// A member's world, seen from one place towards another.
 template <class Member>
 void TakePicture(Crew<Member>& crew, Member& member, const std::string& name, Vector3 from, Vector3 to) {
     const char* folder = getenv("EGGSHIFT_PICTURES");
     if (!folder) return;
-    member.Do([] { Graphics::Open(); }); // texts draw themselves beforehand
+    member.Do([] { Graphics::Open(); }); // before texts draw themselves
     crew.Frame();
     member.Do([&] {
         auto& eye = GameObject::Create("Eye").Add<Viewpoint>();

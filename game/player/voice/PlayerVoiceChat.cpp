@@ -57,7 +57,7 @@ void PlayerVoiceChat::Speak() {
         Send<&PlayerVoiceChat::CmdSpeak>(packet.number, std::move(packet.sound));
 }
 
-// The key works in menus too.
+// The key also works in menus.
 VoiceActivation PlayerVoiceChat::Activation() {
     const Settings* settings = SettingsManager::Current();
     if (!settings || settings->pushToTalk != 1) return VoiceActivation::ByLevel;
@@ -69,14 +69,14 @@ VoiceActivation PlayerVoiceChat::Activation() {
     return talk.IsHeld() && !_player->StationClaims(talk) ? VoiceActivation::Open : VoiceActivation::Off;
 }
 
-// A blow on the head silences; sleep does not, nor does the end.
+// A blow to the head silences a player; sleep doesn't, and neither does the end of the game.
 bool PlayerVoiceChat::IsHushed() const {
     return _player->IsAsleep() && !Day::IsSleepPhase() && !Day::IsGameOver();
 }
 
 // On the server
 
-// Nobody says more than there is time for.
+// Nobody can say more than there is time for.
 void PlayerVoiceChat::CmdSpeak(uint16_t number, std::vector<uint8_t> sound) {
     constexpr double MostAtOnce = 0.5;
     double now = Time::Unscaled(), until = std::max(_spokenUntil, now) + VoicePacket::Seconds;
@@ -85,7 +85,7 @@ void PlayerVoiceChat::CmdSpeak(uint16_t number, std::vector<uint8_t> sound) {
     Send<&PlayerVoiceChat::RpcHear>(number, sound);
 }
 
-// On all others
+// On all other peers
 
 void PlayerVoiceChat::RpcHear(uint16_t number, std::vector<uint8_t> sound) {
     _voice->Receive({number, std::move(sound)});

@@ -1,4 +1,4 @@
-// A player's voice. The own peer records it and sends it through the server to the others, who hear it from
+// A player's voice. The player's own peer records it and sends it through the server to the others, who hear it from
 // the mouth of the player's body. Sleepers hear each other as in a dream.
 #pragma once
 
@@ -20,8 +20,8 @@ public:
     bool IsSpeaking() const;
     float VoiceAmplitude() const; // 0..1
 
-    // How the voice sounds on this peer, instead of its room or, with its reverb kept, in it. A distance
-    // above 0 is how far it then carries.
+    // How the voice sounds on this peer, instead of in its room, or in addition to the room's reverb. A positive
+    // distance sets how far it carries.
     void SetVoiceOverride(std::shared_ptr<VoiceEffectProfile> profile, bool preserveZoneReverb = false,
                           float maxDistance = 0);
     void ClearVoiceOverride() { SetVoiceOverride(nullptr); }
@@ -47,8 +47,8 @@ private:
 
     // On the owner's peer.
     std::unique_ptr<VoiceRecorder> _recorder;
-    std::string _device; // that it uses
+    std::string _device; // the one being recorded from
     std::unique_ptr<PlayerInputActions> _actions;
 
-    double _spokenUntil = 0; // on the server: the time that all that was said takes
+    double _spokenUntil = 0; // on the server: when everything said so far will have been played
 };

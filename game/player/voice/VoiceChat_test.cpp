@@ -1,4 +1,4 @@
-// Players who talk, and what others hear of it.
+// Players who talk, and what others hear.
 #include "engine/audio/Audio.h"
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/Microphone.h"
@@ -32,7 +32,7 @@ void BeginToTalk(PlayingMember& member) {
     });
 }
 
-// The host hears what a member says over a bad line.
+// The host hears what a member says over a bad connection.
 struct Conversation {
     PlayerCrew crew{1};
     PlayingMember &listener = crew.Host(), &speaker = crew.Join({.delay = 0.08, .jitter = 0.01, .loss = 0.1});
@@ -68,7 +68,7 @@ struct Conversation {
 };
 }
 
-TEST_CASE("a voice comes from where its player stands, as loud as it is near") {
+TEST_CASE("a voice comes from where its player is, and is louder the nearer it is") {
     Conversation talk;
     Level right = talk.Hear({2, 0, 0}), left = talk.Hear({-2, 0, 0}), far = talk.Hear({8, 0, 0});
     CHECK(right.right > 2 * right.left);
@@ -98,8 +98,8 @@ TEST_CASE("a voice comes from where its player stands, as loud as it is near") {
     for (PlayingMember* each : {&talk.listener, &talk.speaker}) CHECK(talk.Loudness(*each) == 0);
 }
 
-TEST_CASE("who listens on the line learns neither a guest's name nor id, nor what he writes or says") {
-    constexpr size_t Few = 12; // bytes that don't come twice by chance
+TEST_CASE("an eavesdropper learns neither a guest's name nor id, nor what they write or say") {
+    constexpr size_t Few = 12; // bytes that don't repeat by chance
     PlayerCrew crew{1};
     MemoryTransport& host = crew.Host().transport;
     std::vector<std::string> said;
@@ -124,14 +124,14 @@ TEST_CASE("who listens on the line learns neither a guest's name nor id, nor wha
 
     std::unordered_set<std::string_view> onTheLine;
     for (size_t i = 0; i + Few <= sent.size(); ++i) onTheLine.insert(std::string_view(sent).substr(i, Few));
-    onTheLine.erase(std::string(Few, 0)); // with which each handshake begins
+    onTheLine.erase(std::string(Few, 0)); // each handshake begins with these
     size_t learned = 0;
     for (std::string_view text : said)
         for (size_t i = 0; i + Few <= text.size(); ++i) learned += onTheLine.contains(text.substr(i, Few));
     CHECK(learned == 0);
 }
 
-TEST_CASE("sleepers hear each other from nowhere, however far apart they lie") {
+TEST_CASE("sleepers hear each other from nowhere, however far apart they are") {
     Conversation talk;
     talk.listener.BeginShift();
     Level awake = talk.Hear({20, 0, 0});

@@ -1,4 +1,4 @@
-// Somebody plays puzzles at a desk, over a slow line, and the host watches:
+// Somebody plays puzzles at a desk, over a slow connection, while the host watches:
 //
 //     PuzzleDesk desk;
 //     desk.Open("LightsOut", 2);
@@ -19,7 +19,7 @@ public:
     PlayingMember &watcher = crew.Host(), &player;
     Desk desk{crew, "crew-screen"};
 
-    void Open(const std::string& puzzle, int difficulty = 1); // instead of what is on the screen
+    void Open(const std::string& puzzle, int difficulty = 1); // replaces whatever is on the screen
     void Click(const std::string& element, Vector2 place = {0.5f, 0.5f}) { desk.Click(player, element, place); }
     bool IsSolved() { return App<PuzzleApp>(watcher).IsCompleted(); }
 
@@ -27,8 +27,8 @@ public:
     T& App(PlayingMember& member) {
         return *desk.On<T>(member);
     }
-    // An element of the puzzle that is seen; none while there is none of that name.
+    // A visible element of the puzzle; null if there is none with this name.
     GameObject* Find(PlayingMember& member, const std::string& element);
-    // All that is seen of the puzzle, as a text: which elements, where, in what colours, with what words.
+    // Everything visible of the puzzle, as a text: which elements, where, in what colours, with what words.
     std::string Looks(PlayingMember& member);
 };

@@ -14,7 +14,7 @@ struct KeptFiles {
     ~KeptFiles() { CrewMember::hostFolder.clear(); }
 };
 
-// True when it reached the disk.
+// Returns whether it was written to disk.
 template <class Member>
 bool Save(Crew<Member>& crew) {
     crew.Host().Do([] { SaveManager::Instance()->SaveCheckpoint(); });
