@@ -31,14 +31,14 @@ Player* BadgeReader::SignedInPlayer() const {
     return identity ? identity->gameObject.Get<Player>() : nullptr;
 }
 
-// Who leaves takes the badge along.
+// Players who leave take their badge with them.
 void BadgeReader::Update() {
     if (IsServer() && HasBadgeAuthoritative() && !SignedInPlayer()) ServerRemoveBadge(true);
 }
 
 // The local player
 
-// Also one that was forgotten in another reader: nobody shall have to go back for it.
+// Accepts a badge that was forgotten in another reader, so that nobody has to go back for it.
 bool BadgeReader::TakesBadgeOf(const PlayerItemHolder& holder) const {
     IdBadge* badge = IdBadge::Of(holder);
     return badge && (badge->IsPocketed() || badge->IsInReader()) && !HasBadge() && !Locked;
@@ -64,7 +64,7 @@ void BadgeReader::Interact(PlayerItemHolder& holder) {
         sync->RequestBadgeInsert(*this);
     } else if (badge->CurrentReader() == this) {
         badge->ReturnFromReader();
-        Tips::MarkSeenQuietly("Tip_BadgeTether"); // one knows now how the cord lets go
+        Tips::MarkSeenQuietly("Tip_BadgeTether"); // the player now knows how to free themselves from the cord
         sync->RequestBadgeRetrieve(*this);
     }
 }
@@ -105,7 +105,7 @@ void BadgeReader::ServerRemoveBadgeDelayed(float delay) {
     StartRoutine(RemoveLater(signedInPlayerNetId, delay));
 }
 
-// Meanwhile somebody else's badge may have taken its place: that one stays.
+// Somebody else's badge could have taken its place in the meantime; that one stays.
 Routine BadgeReader::RemoveLater(uint32_t playerNetId, float delay) {
     co_await Seconds{double(delay)};
     if (signedInPlayerNetId == playerNetId) ServerRemoveBadge(false);
@@ -143,7 +143,7 @@ void BadgeReader::ServerClearTemporaryMessage() {
     tempResult = BadgeAccessResult::None;
 }
 
-// What is seen and heard
+// Displays and sounds
 
 void BadgeReader::OnClientStart() {
     UpdateDisplay();

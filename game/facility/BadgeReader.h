@@ -1,10 +1,10 @@
-// A machine's slot for badges: it tells who works with the machine, and shows them its messages.
+// A machine's slot for badges: it says who is using the machine, and shows them its messages.
 //
 //     if (!_reader->HasBadgeAuthoritative()) return; // on the server
 //     Player* seller = _reader->SignedInPlayer();
 //
-// Players put badges in through their PlayerDeviceSync. The hand is quicker than the server: HasBadge is true
-// on the own peer from the press on.
+// Players insert badges through their PlayerDeviceSync. The hand is faster than the server: on the player's own peer,
+// HasBadge is true as soon as the key is pressed.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
@@ -22,38 +22,38 @@ class BadgeReader : public NetworkComponent {
     COMPONENT(BadgeReader, NetworkComponent);
 
 public:
-    Player* SignedInPlayer() const; // none without a badge
+    Player* SignedInPlayer() const; // null without a badge
     bool HasBadge() const { return HasBadgeAuthoritative() || pendingLocalInsert; }
     bool HasBadgeAuthoritative() const { return signedInPlayerNetId != 0u; }
     Event<bool> OnDisplayStateChanged; // on or off; on every peer, whenever something is shown
 
-    const Transform* SlideInStart() const; // the slot's mouth, and where a badge ends up in it
+    const Transform* SlideInStart() const; // the slot's opening, and the badge's final position in it
     const Transform* SlideInEnd() const;
-    bool Locked = false; // takes no badges; one that is in may leave. Each peer sets it for itself
+    bool Locked = false; // accepts no badges, but one can still be removed; set separately on each peer
 
     // For the local player and its badge.
     bool CanInteract(const PlayerItemHolder& holder) const;
-    const char* WhyNot(const PlayerItemHolder& holder) const; // the key of a tip
+    const char* WhyNot(const PlayerItemHolder& holder) const; // a tip's key
     void Interact(PlayerItemHolder& holder);
-    void SignIn(const Player& player); // or says why not
+    void SignIn(const Player& player); // or explains why not
     void SetPendingLocalInsert(bool pending) { pendingLocalInsert = pending; }
     void SetDisplayState(bool on);
-    void UpdateDisplay();                             // as the server knows it
-    void PlayRefusal() { RpcPlayAccessSound(false); } // here only
-    void ResolveLateJoinerBadge(Player& player); // puts it in if it was in before this peer knew the player
+    void UpdateDisplay();                             // the server's state
+    void PlayRefusal() { RpcPlayAccessSound(false); } // only on this peer
+    void ResolveLateJoinerBadge(Player& player);      // if it was inserted before this peer knew the player
 
     // On the server.
     double InsertRequestTime() const { return insertRequestTime; }
     void ServerInsertBadge(Player& player, double requestTime);
     void ServerRemoveBadge(bool playSound);
     void ServerRemoveBadgeDelayed(float delay);
-    void ServerEvictBadge(); // back to its player
-    // A packed text, for so many seconds; 0 leaves it there.
+    void ServerEvictBadge(); // sends it back to its player
+    // A packed text, shown for this many seconds; 0: until replaced.
     void ServerShowTemporaryMessage(std::string message, float duration, BadgeAccessResult result);
     void ServerPlayAccessResult(bool granted) { Send<&BadgeReader::RpcPlayAccessSound>(granted); }
 
 protected:
-    void OnServerReload() override {} // badges and messages leave in their time
+    void OnServerReload() override {} // badges and messages leave on their own
     void OnClientStart() override;
     void Update() override;
     void OnDestroy() override { _readLoop.Stop(); }
@@ -84,8 +84,8 @@ private:
 
     double insertRequestTime = 0;
     bool pendingLocalInsert = false;
-    bool _isOn = false;             // its display
-    bool _soundInitialized = false; // who joins hears nothing of what was before
+    bool _isOn = false;             // the display
+    bool _soundInitialized = false; // joiners don't hear earlier events
     SoundHandle _readLoop;
     RoutineHandle _clearMessage, _activation;
 };

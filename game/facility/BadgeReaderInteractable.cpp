@@ -17,7 +17,7 @@ std::string BadgeReaderInteractable::PromptKey() const {
 
 bool BadgeReaderInteractable::CanInteract(PlayerItemHolder& holder) {
     if (reader && reader->HasBadge() && !badgeInTip.empty()) return false;
-    // Who runs past after something means that, and would hang on his badge's cord.
+    // Players chasing something mean that, and would be held back by their badge's cord.
     return reader && reader->CanInteract(holder) && (reader->HasBadge() || !holder.IsHunting());
 }
 

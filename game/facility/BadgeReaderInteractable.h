@@ -1,4 +1,4 @@
-// What players aim at to put their badge into a reader, or to take it out.
+// What players aim at to insert their badge into a reader, or to remove it.
 #pragma once
 
 #include "game/player/Interactable.h"
@@ -18,6 +18,6 @@ protected:
     void Awake() override;
 
 private:
-    Ref<BadgeReader> reader; // none: the one on the same object
-    std::string badgeInTip;  // told instead of giving the badge back, which stays in
+    Ref<BadgeReader> reader; // null: the one on the same object
+    std::string badgeInTip;  // if set, shown instead of returning the badge, which stays in
 };

@@ -20,7 +20,7 @@ IdBadge& BadgeOf(PlayingMember& member, int index = -1) {
     return member.Do([&]() -> IdBadge& { return *player->gameObject.GetInChildren<IdBadge>(); });
 }
 
-// The reader inside or outside of a player's room.
+// The reader inside or outside a player's room.
 BadgeReader& ReaderOf(PlayingMember& member, int room, const char* name) {
     return member.Do([&]() -> BadgeReader& {
         return *QuartersRoom::Get(room)->Door()->transform.FindChild(name)->gameObject.Get<BadgeReader>();
@@ -58,7 +58,7 @@ TEST_CASE("a badge opens its owner's door, and comes back") {
     CHECK(BadgeOf(host, 1).IsInReader());
     CHECK(BadgeOf(guest).IsInReader());
     CHECK(isOpen());
-    crew.Run(7); // the badge holds the door
+    crew.Run(7); // the badge keeps the door open
     CHECK(isOpen());
     PlayingMember& late = crew.Join();
     crew.RunUntil([&] { return late.InWorld() && late.Body(1); }, 30);
@@ -76,7 +76,8 @@ TEST_CASE("a badge opens its owner's door, and comes back") {
     crew.Run(5);
     CHECK_FALSE(isOpen());
 
-    // From inside the host's badge opens it too. Moved to his room next door, he has it with him.
+    // From inside, the host's badge opens it too. When the host is moved to the room next door, the badge comes
+    // along.
     guest.Stand({0, 0, -14}, {0, 1.5f, 0});
     StandBefore(host, reader);
     crew.Run(0.4);
@@ -91,7 +92,7 @@ TEST_CASE("a badge opens its owner's door, and comes back") {
     crew.Run(5);
     CHECK_FALSE(isOpen());
 
-    // From outside it does not.
+    // From outside it doesn't.
     BadgeReader& outside = ReaderOf(host, 1, "OuterReader");
     StandBefore(host, outside);
     crew.Run(0.4);
@@ -101,7 +102,7 @@ TEST_CASE("a badge opens its owner's door, and comes back") {
     CHECK_FALSE(isOpen());
     CHECK(LastTip(host) == "Tip_RoomOfOther");
 
-    // His own takes it, though he has forgotten it there.
+    // The host's own reader accepts the badge, even though it was left in the other one.
     BadgeReader& own = ReaderOf(host, 0, "OuterReader");
     host.Stand({0.9f, 0, -20.8f}, {0, 1.5f, 0});
     crew.RunUntil([&] { return IsTold(host, "Tip_BadgeTether"); }, 2);
@@ -110,12 +111,12 @@ TEST_CASE("a badge opens its owner's door, and comes back") {
     crew.Run(0.4);
     host.Tap(Key::E);
     crew.Run(1.5);
-    CHECK_FALSE(IsTold(host, "Tip_BadgeTether")); // the cord holds him no longer
+    CHECK_FALSE(IsTold(host, "Tip_BadgeTether")); // the cord no longer holds the host
     CHECK(SignedIn(host, own) == host.Body());
     CHECK(BadgeOf(guest, 0).CurrentReader() == &ReaderOf(guest, 0, "OuterReader"));
     CHECK_FALSE(outside.HasBadgeAuthoritative());
 
-    // With the badge out there he gets to his bed, and stays there.
+    // With the badge outside, the host can reach the bed, and stays there.
     auto inRoom = [&](Vector3 place) {
         return host.Do([&] { return QuartersRoom::Get(0)->transform.ToWorldPoint(place); });
     };
@@ -130,13 +131,13 @@ TEST_CASE("a badge opens its owner's door, and comes back") {
     CHECK(BadgeOf(host).IsInReader());
     CHECK(Distance(host.Body()->WorldPosition(), bedside) < 0.1f);
 
-    // Who runs off with the badge in a reader gets it back.
+    // Players who are suddenly far away from the reader get their badge back.
     host.Stand({0, 0, -14}, {0, 1.5f, 0});
     crew.Run(1.5);
     CHECK(BadgeOf(host).IsPocketed());
     CHECK_FALSE(own.HasBadgeAuthoritative());
 
-    // So does who walks on against the cord.
+    // So do players who keep walking against the cord.
     BadgeReader& seller = host.Do([]() -> BadgeReader& {
         return *GameObject::Find<DepositMachine>()->gameObject.GetInChildren<BadgeReader>();
     });
@@ -175,7 +176,7 @@ TEST_CASE("players who know about the cord are told about it again when they can
     }
 }
 
-TEST_CASE("of two who reach for one reader, the earlier one gets it") {
+TEST_CASE("of two players who reach for a reader, the earlier one gets it") {
     PlayerCrew crew(1);
     PlayingMember& slow = crew.Join({.delay = 0.15, .loss = 0.05});
     PlayingMember& quick = crew.Join({.delay = 0.02});
@@ -186,7 +187,7 @@ TEST_CASE("of two who reach for one reader, the earlier one gets it") {
     int first = slow.Player()->index, second = quick.Player()->index;
     slow.Tap(Key::E);
     crew.Run(0.06);
-    quick.Tap(Key::E); // its request is there first
+    quick.Tap(Key::E); // its request arrives first
     crew.Run(2);
     for (PlayingMember* member : {&crew.Host(), &slow, &quick}) {
         CHECK(SignedIn(*member, ReaderOf(*member, 3, "OuterReader")) == member->Body(first));
@@ -198,7 +199,7 @@ TEST_CASE("of two who reach for one reader, the earlier one gets it") {
     CHECK_FALSE(ReaderOf(quick, 3, "OuterReader").HasBadge());
 }
 
-TEST_CASE("a badge that was in one reader when another refused it is in none") {
+TEST_CASE("a badge that is moved to another reader, but refused there, ends up in neither") {
     PlayerCrew crew(3);
     PlayingMember &host = crew.Host(), &guest = crew[1], &friendly = crew[2];
     StandBefore(guest, ReaderOf(guest, 2, "OuterReader"));
@@ -218,7 +219,7 @@ TEST_CASE("a badge that was in one reader when another refused it is in none") {
     for (PlayingMember* member : {&host, &guest, &friendly}) CHECK(BadgeOf(*member, 1).IsPocketed());
 }
 
-TEST_CASE("a badge that is refused late, over a slow line, leaves the reader's display off") {
+TEST_CASE("a badge that is refused late, over a slow connection, leaves the reader's display off") {
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.6});
     crew.RunUntil([&] { return guest.InWorld(); }, 60);

@@ -1,5 +1,5 @@
-// A crew member's bed. It belongs to the player whose room it stands in, who may sleep there when the day is over
-// and wakes up there at first.
+// A crew member's bed. It belongs to the player whose room it is in. They can sleep there at the end of the day, and
+// wake up there at the start of the game.
 #pragma once
 
 #include "game/player/Interactable.h"
@@ -10,7 +10,7 @@ class Bed : public Interactable {
     COMPONENT(Bed, Interactable);
 
 public:
-    static Bed* GetForPlayer(int playerIndex); // the newest one, if there is one
+    static Bed* GetForPlayer(int playerIndex); // the newest one, or null
 
     int PlayerIndex() const { return _playerIndex; }
     const Transform* SleepPoint() const;
@@ -29,5 +29,5 @@ private:
 
     // Set in the scene.
     Ref<GameObject> _sleepPoint;
-    int _playerIndex = -1; // only counts outside of the quarters
+    int _playerIndex = -1; // only used outside the quarters
 };

@@ -24,7 +24,7 @@ PeerLocal<Tally> s_tally;
 std::optional<BedRecordSaveData> Capture() { return BedRecord::GetSaveData(); }
 }
 
-// Who slept in a bed every night is praised at the end of the story.
+// Players who slept in a bed every night are praised at the end of the story.
 static void PraiseGoodSleepers(bool isReal) {
     for (PlayerController* player : GameManager::GetAllPlayerControllers())
         if (isReal && BedRecord::SleptInBedEveryNight(player->steamId))

@@ -1,4 +1,4 @@
-// Who slept in a bed, night by night; only the server counts.
+// Who slept in a bed, night by night. Only the server keeps count.
 #pragma once
 
 #include "engine/data/Type.h"
@@ -10,15 +10,15 @@ struct BedNightsEntry {
 };
 
 struct BedRecordSaveData {
-    int nights = 0; // of the whole run
+    int nights = 0; // in the whole run
     std::vector<BedNightsEntry> entries;
     RECORD(BedRecordSaveData);
 };
 
 namespace BedRecord {
 void Reset();
-void ServerRecordNight(); // counts those who lie in bed now
+void ServerRecordNight(); // counts players who are in bed now
 bool SleptInBedEveryNight(uint64_t steamId);
 BedRecordSaveData GetSaveData();
-void LoadSaveData(const BedRecordSaveData* data); // none: no nights yet
+void LoadSaveData(const BedRecordSaveData* data); // null: no nights yet
 }

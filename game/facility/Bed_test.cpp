@@ -15,7 +15,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("players go to bed beside it, and from nowhere else") {
+TEST_CASE("players can go to bed next to it, and from nowhere else") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     host.BeginShift();
@@ -29,7 +29,7 @@ TEST_CASE("players go to bed beside it, and from nowhere else") {
     };
     reach();
     CHECK(LastTip(guest) == "Tip_BedTooEarly");
-    CHECK(guest.Do([] { // it names the hour
+    CHECK(guest.Do([] { // it says the time
         std::string hour = DayClock::FormatTime(float(BreakManager::Clock()->SleepHour()) * 60);
         return LocalizationManager::Get("Tip_BedTooEarly").find(hour) != std::string::npos;
     }));
@@ -38,7 +38,7 @@ TEST_CASE("players go to bed beside it, and from nowhere else") {
     auto sleeps = [&] { return host.Do([&] { return host.Body(1)->IsSleepingInBed(); }); };
 
     guest.Stand({-30, 0, 5}, {-26, 1.6f, 5});
-    crew.Run(3); // until nobody can have asked beside the bed
+    crew.Run(3); // until a request from beside the bed would be too old
     guest.Do([] { Player::Local()->gameObject.Get<PlayerDeviceSync>()->RequestSleepInBed(); });
     crew.Run(0.5);
     CHECK_FALSE(sleeps());

@@ -1,9 +1,9 @@
-// A white board with what is drawn on it: numbers of colours, whose borders are softened here.
+// A whiteboard and what is drawn on it: colour numbers, whose edges are softened here.
 #include "engine/render/Shader.h"
 
 static const Shader s_whiteboard("Whiteboard", R"glsl(
 uniform sampler2D _DrawTex;
-uniform vec4 _Area = vec4(0, 0, 1, 1); // of the board in the mesh: its corner and its size
+uniform vec4 _Area = vec4(0, 0, 1, 1); // the board's area in the mesh: its corner and its size
 uniform vec4 _BoardColor = vec4(0.86, 0.87, 0.84, 1);
 
 const vec3 inks[16] = vec3[16](

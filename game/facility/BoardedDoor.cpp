@@ -62,7 +62,7 @@ void BoardedDoor::BindNails() {
     }
 }
 
-// How far it is
+// Progress
 
 int BoardedDoor::Hits(int nail) const {
     return nail >= 0 && size_t(nail) < _nailHits.Size() ? _nailHits[size_t(nail)] : 0;
@@ -84,7 +84,7 @@ bool BoardedDoor::IsCleared() const {
     return true;
 }
 
-// The server
+// On the server
 
 void BoardedDoor::ServerFitList() {
     while (_nailHits.Size() < _nails.size()) _nailHits.Add(0);
@@ -109,7 +109,7 @@ void BoardedDoor::CmdToggle(Connection& sender) {
     Achievements::ServerGrantCrew("STAFF_ONLY");
 }
 
-// The first time is worth an announcement, in the whole life of a world.
+// The first opening in a world's life is announced.
 void BoardedDoor::ServerNoteOpening() {
     bool isFirst =
         !_openedThisRun && (openedAnnouncementId.empty() || PAHistory::TimesSaid(openedAnnouncementId) == 0);

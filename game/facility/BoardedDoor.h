@@ -1,10 +1,10 @@
-// A way that is nailed shut: boards before a door, or over a hole without one. The crew knocks out the nails with
-// a hammer; a board without nails falls, and behind the last one the way is free. How far each nail is out, the
-// world keeps.
+// A way that is nailed shut: boards in front of a door, or over a hole without one. The crew knocks out the nails
+// with a hammer. A board without nails falls, and behind the last one the way is free. The world remembers how far
+// each nail is out.
 //
-//     BoardedDoor.cpp          nails, hits and opening
-//     BoardedDoor_Pieces.cpp   what each peer sees fly and fall
-//     BoardedDoorSave.cpp
+//     BoardedDoor.cpp         nails, hits and opening
+//     BoardedDoor_Pieces.cpp  the flying and falling pieces on each peer
+//     BoardedDoorSave.cpp     saving
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
@@ -35,17 +35,17 @@ class BoardedDoor : public NetworkComponent {
 
 public:
     const std::string& SaveId() const { return saveId; }
-    SwingDoor* Door() const { return door.Get(); } // none behind a cover
+    SwingDoor* Door() const { return door.Get(); } // null for boards over a hole
     int Hits(int nail) const;
     bool IsNailOut(int nail) const { return Hits(nail) >= hitsPerNail; }
     float NailProgress(int nail) const { return Clamp01(float(Hits(nail)) / float(hitsPerNail)); }
     bool IsCleared() const; // all boards are off
 
-    // On any peer; the server decides.
+    // Can be called on any peer; the server decides.
     void RequestHitNail(int nail) { Send<&BoardedDoor::CmdHitNail>(nail); }
     void RequestToggle() { Send<&BoardedDoor::CmdToggle>(); }
 
-    // On the server. What a save doesn't know is nailed shut again.
+    // On the server. Doors missing in a save are nailed shut again.
     static AllBoardedDoorsSaveData CollectSaveData();
     static void ApplySaveData(const AllBoardedDoorsSaveData* data);
 
@@ -73,11 +73,11 @@ private:
     Rigidbody& MakeDebris(const GameObject& source, float mass);
 
     // Set in the scene.
-    bool coverOnly = false; // boards over a hole
+    bool coverOnly = false; // boards over a hole, without a door
     Ref<SwingDoor> door;
     std::vector<Ref<DoorBoard>> boards;
     int hitsPerNail = 3;
-    float nailPullDistance = 0.03f; // how far one sticks out before it flies
+    float nailPullDistance = 0.03f; // how far a nail sticks out before it flies off
     float nailPopSpeed = 2;
     Sound nailPopSound, boardFallSound;
     std::shared_ptr<HitEffectProfile> nailPopEffect, boardFallEffect;
@@ -90,7 +90,7 @@ private:
 
     SyncList<uint8_t> _nailHits{this, &BoardedDoor::OnHitsChanged};
     std::vector<Ref<DoorNail>> _nails; // board by board
-    std::vector<int> _nailBoard;       // which board each is in
+    std::vector<int> _nailBoard;       // the board that each is in
     std::deque<Ref<GameObject>> _debris;
     bool _openedThisRun = false;
 };

@@ -1,4 +1,4 @@
-// What players aim at to open or close a door that was boarded up, once it is free.
+// What players aim at to open or close a formerly boarded-up door.
 #pragma once
 
 #include "game/player/Interactable.h"

@@ -1,4 +1,4 @@
-// How far boarded doors are open, in a saved world.
+// How far boarded-up doors are open, in a saved world.
 #include "engine/base/Log.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"

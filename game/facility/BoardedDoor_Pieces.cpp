@@ -1,4 +1,4 @@
-// What each peer sees of nails that fly and boards that fall. The pieces are its own.
+// Nails that fly off and boards that fall. Each peer has its own pieces.
 #include "engine/math/Random.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Layers.h"
@@ -59,7 +59,7 @@ void BoardedDoor::DropBoard(const DoorBoard& board) {
         effects->PlayProfile(boardFallEffect.get(), center, Vector3::Up());
 }
 
-// A loose copy, without what made it a part of the door.
+// A loose copy, without the components that made it a part of the door.
 Rigidbody& BoardedDoor::MakeDebris(const GameObject& source, float mass) {
     GameObject& piece = Instantiate(source, source.transform.Position(), source.transform.Rotation());
     piece.transform.SetLocalScale(source.transform.WorldScale());
@@ -76,7 +76,7 @@ Rigidbody& BoardedDoor::MakeDebris(const GameObject& source, float mass) {
     if (!body) body = &piece.Add<Rigidbody>();
     body->SetKinematic(false);
     body->mass = mass;
-    // No more lie about than it has, though a host may let the same ones fall again and again.
+    // Keeps no more pieces than the door has, as a host could let the same ones fall again and again.
     _debris.emplace_back(piece);
     if (_debris.size() > _nails.size() + boards.size()) {
         if (_debris.front()) Destroy(*_debris.front());

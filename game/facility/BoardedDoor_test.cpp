@@ -1,4 +1,4 @@
-// The archive's door and the tunnel's mouth: nailed shut, knocked free by the crew, and remembered.
+// The archive's door and the tunnel's entrance: nailed shut, opened by the crew, and remembered.
 #include "game/facility/BoardedDoor.h"
 
 #include "engine/audio/AudioSource.h"
@@ -19,7 +19,7 @@
 #include <algorithm>
 #include <doctest/doctest.h>
 
-TEST_CASE("boards fall when their nails are out, for joiners too, and saves nail them up again") {
+TEST_CASE("boards fall when their nails are out, even for joiners, and loading a save nails them up again") {
     PlayerCrew crew(2);
     auto doorOf = [](PlayingMember& member) -> BoardedDoor& {
         return member.Do([]() -> BoardedDoor& { return *GameObject::Find<BoardedDoor>(); });
@@ -38,7 +38,7 @@ TEST_CASE("boards fall when their nails are out, for joiners too, and saves nail
         crew.Run(0.2);
     };
     crew.Run(0.5);
-    crew.Host().Do([] { DebugConsole::CheatsUnlocked() = true; }); // nobody has to go there
+    crew.Host().Do([] { DebugConsole::CheatsUnlocked() = true; }); // so that nobody has to go there
 
     hit(0, 2);
     auto nails = crew[1].Do([&] { return guests.gameObject.GetAllInChildren<DoorNail>(); });
@@ -51,7 +51,7 @@ TEST_CASE("boards fall when their nails are out, for joiners too, and saves nail
     CHECK_FALSE(nails[0]->CanPull());
     CHECK(boardsUp(crew[1], guests) == 2);
     CHECK(crew[1].Do([] { return GameObject::FindAll<Rigidbody>().size(); }) ==
-          bodies + 3); // nails and board
+          bodies + 3); // nails and a board
 
     crew[1].Do([&] { guests.RequestToggle(); }); // not yet
     crew.Run(0.2);
@@ -75,11 +75,11 @@ TEST_CASE("boards fall when their nails are out, for joiners too, and saves nail
     CHECK_FALSE(doorOf(late).Door()->IsOpen());
 }
 
-TEST_CASE("hands open and close the archive's door once its boards are off") {
+TEST_CASE("players can open and close the archive's door once its boards are off") {
     PlayerCrew crew(1);
     PlayingMember& me = crew.Host();
     me.BeginShift();
-    crew.Run(150); // the announcer has said good morning
+    crew.Run(150); // until the announcer has said good morning
     std::string earned;
     me.Do([&] {
         NetworkClient::OnMessage<AchievementMessage>(
@@ -110,14 +110,14 @@ TEST_CASE("hands open and close the archive's door once its boards are off") {
     }));
     crew.Run(40);
     CHECK(me.Do([] { return PAHistory::TimesSaid("SecretDoorOpened"); }) == 1);
-    press({0.6f, 0, 1.2f}, {-0.75f, 1.2f, 0.75f}); // the leaf, which stands open
+    press({0.6f, 0, 1.2f}, {-0.75f, 1.2f, 0.75f}); // the open door's leaf
     CHECK_FALSE(door.Door()->IsOpen());
 }
 
 TEST_CASE("the tunnel is boarded up until all nails are out") {
     PlayerCrew crew(2);
     crew.Run(0.5);
-    crew.Host().Do([] { DebugConsole::CheatsUnlocked() = true; }); // nobody has to go there
+    crew.Host().Do([] { DebugConsole::CheatsUnlocked() = true; }); // so that nobody has to go there
     PlayingMember& guest = crew[1];
     BoardedDoor& cover = guest.Do([]() -> BoardedDoor& {
         auto all = GameObject::FindAll<BoardedDoor>();
@@ -126,7 +126,7 @@ TEST_CASE("the tunnel is boarded up until all nails are out") {
     auto isShut = [&] { // at a player's height, through the middle
         return guest.Do([] { return Physics::Raycast({-16, 1.08f, 12}, {-1, 0, 0}, 2.4f); });
     };
-    auto hasWay = [&] { // for those who find their way by themselves
+    auto hasWay = [&] { // for agents
         return crew.Host().Do([] {
             NavigationPath path;
             return Navigation::FindPath({-14, 0, 12}, {-21, 0, 12}, ~0u, path) &&

@@ -1,4 +1,4 @@
-// Lets a machine hear what enters a trigger on one of its children.
+// Tells a machine what enters a trigger on one of its children.
 #pragma once
 
 #include "engine/objects/Component.h"

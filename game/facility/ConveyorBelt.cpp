@@ -11,7 +11,7 @@
 COMPONENT_CLASS(ConveyorBelt) { FIELDS(beltSpeed, beltAcceleration, beltDirection); }
 
 namespace {
-// Bodies that touch a belt twice, or two belts, are pushed once in a step.
+// Bodies that touch a belt twice, or two belts, are only pushed once per step.
 struct PushedBodies {
     double step = -1;
     OrderedSet<int32_t> bodies;

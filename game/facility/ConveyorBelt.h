@@ -1,4 +1,4 @@
-// Pushes the loose bodies in its trigger along, until they are as fast as the belt.
+// Pushes loose bodies inside its trigger until they are as fast as the belt.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -9,7 +9,7 @@ class ConveyorBelt : public Component, public TriggerListener {
 
 public:
     float beltSpeed = 5, beltAcceleration = 10;
-    Vector3 beltDirection{1, 0, 0}; // its own
+    Vector3 beltDirection{1, 0, 0}; // in its own space
 
     Vector3 GetBeltVelocity() const;
 

@@ -6,7 +6,7 @@
 #include <algorithm>
 
 namespace {
-constexpr float Still = 2e-4f; // metres that nobody sees
+constexpr float Still = 2e-4f; // metres; smaller changes are invisible
 }
 
 CordMesh::CordMesh(MeshRenderer& renderer, int axis) : _mesh(std::make_shared<Mesh>(*renderer.mesh)) {
@@ -52,7 +52,7 @@ bool CordMesh::LiesThere(const std::vector<Vector3>& path) const {
                       [](Vector3 a, Vector3 b) { return (a - b).SqrLength() < Still * Still; });
 }
 
-// Each frame is the last one, turned by no more than the bend asks for.
+// Each frame is the previous one, rotated no more than the bend requires.
 void CordMesh::FindFrames(const std::vector<Vector3>& path) {
     auto way = [&](size_t i) { return (path[i + 1] - path[i]).Normalized(); }; // from point i on
     size_t last = path.size() - 1;

@@ -1,5 +1,5 @@
-// A renderer's mesh as a straight piece of cord, which can be laid along any path: around all corners, without
-// twisting. The renderer gets a copy of the mesh for itself.
+// Bends a renderer's mesh, a straight piece of cord, along any path: around all corners, without twisting. The
+// renderer gets its own copy of the mesh.
 #pragma once
 
 #include "engine/geometry/Mesh.h"
@@ -8,16 +8,16 @@ class MeshRenderer;
 
 class CordMesh {
 public:
-    // `axis` is the one along which the cord is modelled: 0, 1 or 2 for x, y and z.
+    // `axis` is the axis that the cord is modelled along: 0, 1 or 2 for x, y and z.
     CordMesh(MeshRenderer& renderer, int axis);
 
-    // In the renderer's space. A path shorter than `minLength` presses the rest of the cord together at its end.
-    // False when that cannot be drawn: then the last shape stays.
+    // In the renderer's space. If the path is shorter than `minLength`, the rest of the cord is compressed at its
+    // end. Returns false if the result can't be drawn; the previous shape is then kept.
     bool LayAlong(const std::vector<Vector3>& path, float minLength);
-    std::string Complaint() const; // which vertex came out wrong
+    std::string Complaint() const; // which vertex is invalid
 
 private:
-    struct Vertex {  // of the straight cord, and its normal
+    struct Vertex {  // of the straight cord, with its normal
         float share; // of the length
         Vector2 across, normalAcross;
         float normalAlong;

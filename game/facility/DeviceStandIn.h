@@ -1,5 +1,6 @@
-// What players take for a device: a door for the badge reader beside it, a sign for the button below. Who presses
-// there means that, and of several the nearest. What has none says how it opens, or what it is for.
+// Things that players mistake for a device: a door for the badge reader next to it, a sign for the button below.
+// Pressing there uses the device, or the nearest of several. Without a device, it says how it opens, or what it is
+// for.
 #pragma once
 
 #include "game/player/Interactable.h"

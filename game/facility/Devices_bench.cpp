@@ -19,7 +19,7 @@
 
 namespace {
 
-// What a frame of an idle host usually costs its processor, in milliseconds.
+// The processor time that an idle host's frame usually takes, in milliseconds.
 double FrameOf(PlayerCrew& crew) {
     auto now = [] {
         timespec time;

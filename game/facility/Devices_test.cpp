@@ -1,4 +1,4 @@
-// A walk past the facility's devices, used as players do. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+// A tour of the facility's devices, used as players would. With EGGSHIFT_PICTURES=FOLDER, pictures are saved there.
 #include "engine/animation/Animator.h"
 #include "engine/objects/GameObject.h"
 #include "game/creatures/FridgeEggStock.h"
@@ -18,14 +18,14 @@
 #include <doctest/doctest.h>
 
 namespace {
-// From one place before the object to another one on it, both in its own space.
+// From one point in front of the object towards another, both in its own space.
 void TakePicture(PlayerCrew& crew, const Transform& object, Vector3 from, Vector3 to,
                  const std::string& name) {
     TakePicture(crew, crew.Host(), name, object.ToWorldPoint(from), object.ToWorldPoint(to));
 }
 }
 
-TEST_CASE("each device answers") {
+TEST_CASE("each device works") {
     PlayerCrew crew(1);
     PlayingMember& me = crew.Host();
     crew.Run(1);
@@ -87,7 +87,7 @@ TEST_CASE("each device answers") {
     TakePicture(crew, gate.transform, {-3, 1.7f, -9}, {0, 2.4f, 0}, "gateway-open");
 }
 
-TEST_CASE("no device hides another on the same object") { // hands find only the first
+TEST_CASE("no device hides another on the same object") { // players only reach the first one
     PlayerCrew crew(1);
     crew.Host().Do([] {
         for (const Interactable* each : GameObject::FindAll<Interactable>(true)) {
@@ -97,7 +97,7 @@ TEST_CASE("no device hides another on the same object") { // hands find only the
     });
 }
 
-TEST_CASE("friends see the hand at what a player uses") {
+TEST_CASE("friends see a player's hand on the device") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     crew.Run(1);

@@ -25,7 +25,7 @@ void Door::ServerFollowWorkOrders() {
     if (open == false && IsOpen() && !ServerClose()) _follow = StartRoutine(FollowLater());
 }
 
-// Someone stands in the way.
+// Somebody is in the way.
 Routine Door::FollowLater() {
     co_await Seconds{1};
     ServerFollowWorkOrders();

@@ -1,7 +1,7 @@
-// A door that the game opens and closes: the day, terminals, keypads, buttons, and work orders, which know it by
+// A door that the game opens and closes: the day, terminals, keypads, buttons, and work orders, which refer to it by
 // its id. The server decides; every peer sees it move.
 //
-//     if (!door->ServerClose()) RetryLater(); // someone stood in the way
+//     if (!door->ServerClose()) RetryLater(); // somebody was in the way
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
@@ -14,14 +14,14 @@ class Door : public NetworkComponent {
     COMPONENT(Door, NetworkComponent);
 
 public:
-    const std::string& DoorId() const { return _doorId; } // for work orders; may be empty
+    const std::string& DoorId() const { return _doorId; } // for work orders; can be empty
     virtual bool IsOpen() const = 0;
-    Event<> OnOpened, OnClosed; // on every peer, as it begins to move
+    Event<> OnOpened, OnClosed; // on every peer, when it starts moving
 
     // On the server.
     virtual void ServerOpen() = 0;
-    virtual bool ServerClose() = 0;       // false when it was closed, or refuses
-    void ServerToggle(bool explicitOpen); // `explicitOpen` only ever opens
+    virtual bool ServerClose() = 0;       // false if it was already closed, or refuses
+    void ServerToggle(bool explicitOpen); // `explicitOpen` never closes it
 
 protected:
     void OnServerStart() override;

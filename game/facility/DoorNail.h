@@ -1,4 +1,4 @@
-// A nail in a board: what the hammer knocks out, hit by hit.
+// A nail in a board, which the hammer knocks out hit by hit.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -9,7 +9,7 @@ class DoorNail : public Component {
     COMPONENT(DoorNail, Component);
 
 public:
-    int Index() const { return _index; } // among its door's nails; −1 until it has one
+    int Index() const { return _index; } // among its door's nails; -1 until it has one
     BoardedDoor* Door() const { return _door.Get(); }
     bool CanPull() const;
     float Progress() const; // 0..1

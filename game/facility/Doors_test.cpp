@@ -1,4 +1,4 @@
-// Doors of all kinds, as a host and a client over a bad line see them.
+// Doors of all kinds, as seen by a host and by a client over a bad connection.
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
@@ -25,7 +25,7 @@ GameObject& Find(const char* id) { return GameObject::FindById(id)->GetInChildre
 }
 
 TEST_CASE(
-    "a player presses the lobby's button: the door opens for all, the shift begins, and nobody is crushed") {
+    "the lobby's button opens its door for everyone and begins the shift, and the door crushes nobody") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     crew.Run(1);
@@ -73,7 +73,7 @@ TEST_CASE("a work order opens its door") {
     CHECK(isOpen());
 }
 
-TEST_CASE("who joins while doors stand open sees them as the others do, also when they shut") {
+TEST_CASE("players who join while doors are open see them as the others do, even when they close") {
     PlayerCrew crew(1);
     crew.Run(0.5);
     auto doors = [](PlayingMember& member) {
@@ -101,7 +101,7 @@ TEST_CASE("who joins while doors stand open sees them as the others do, also whe
 }
 
 TEST_CASE(
-    "who stands where a door swings walks out from behind its leaf, which is solid again once it is shut") {
+    "players in the way of a swinging door can walk out through it, and it is solid again once closed") {
     PlayerCrew crew(2);
     PlayingMember& guest = crew[1];
     crew.AwaitWorlds();
@@ -129,7 +129,7 @@ TEST_CASE(
     CHECK(walk({19.3f, 0, 4}, {16, 0, 4}) < 1.2f);
 }
 
-TEST_CASE("a tool that lies on the threshold slides out of a shutting door's way") {
+TEST_CASE("a tool on the threshold slides out of a closing door's way") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     crew.AwaitWorlds();
@@ -150,7 +150,7 @@ TEST_CASE("a tool that lies on the threshold slides out of a shutting door's way
     });
 }
 
-TEST_CASE("who presses at a door means what opens it, or is told") {
+TEST_CASE("pressing at a door uses what opens it, or explains how") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     crew.AwaitWorlds();
@@ -180,7 +180,7 @@ TEST_CASE("who presses at a door means what opens it, or is told") {
     press(own.gameObject, host.Do([] { return QuartersRoom::Get(0)->SpawnPoint()->Position(); }));
     CHECK(host.Do([&] { return own.IsOpen(); }));
 
-    host.Do([&] { // both need two hands, and there are two pockets: the day begins all the same
+    host.Do([&] { // both need two hands, and there are two pockets, but the day begins all the same
         auto& hands = *host.Body()->gameObject.Get<NetworkItemSync>();
         hands.ServerGiveItem(GameObject::Find<Shovel>());
         hands.ServerPutInPocket(GameObject::Find<Pickaxe>());

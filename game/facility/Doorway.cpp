@@ -18,7 +18,7 @@ bool AnyPlayerInDoorway(const Collider* doorway) {
 }
 
 static void PushAside(const BoxCollider& doorway) {
-    constexpr float Speed = 2, HalfThickness = 0.15f; // of a door
+    constexpr float Speed = 2, HalfThickness = 0.15f; // the door's
     const Transform& way = doorway.transform;
     Vector3 half = way.WorldScale() * doorway.Size() / 2;
     half.z = HalfThickness;

@@ -1,4 +1,4 @@
-// Doors don't close on players, and push what lies on their threshold aside.
+// Keeps doors from closing on players, and pushes things on the threshold aside.
 #pragma once
 
 #include "engine/objects/References.h"
@@ -6,8 +6,9 @@
 
 class Collider;
 
-// On the server: whether a player stands in the box round that collider. Never without one.
+// On the server: whether a player is inside the collider's bounding box. False without a collider.
 bool AnyPlayerInDoorway(const Collider* doorway);
 
-// For each peer, when a door begins to shut. What this peer moves slides out, to the side where most of it lies.
+// Called on each peer when a door starts closing. Things that this peer moves slide out on the side where most of
+// them is.
 Routine ClearThreshold(Ref<Collider> doorway);

@@ -1,4 +1,4 @@
-// The round stand below the egg, for whatever climbs over the egg's outside. The object is the middle of its
+// The round stand under the egg, for things that climb over the egg's outside. The object is at the middle of its
 // top.
 #pragma once
 

@@ -1,4 +1,4 @@
-// A fridge's door, for everybody's hands, with a light behind it.
+// A fridge's door, which anyone can open, with a light behind it.
 #pragma once
 
 #include "game/facility/SwingDoor.h"

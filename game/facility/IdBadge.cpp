@@ -19,7 +19,7 @@ COMPONENT_CLASS(IdBadge) {
 }
 
 namespace {
-// The pocket hangs between two bones, like cloth that both move.
+// The pocket is moved by two bones, like cloth between them.
 constexpr float WeightB = 0.561107337474823f;
 }
 
@@ -56,7 +56,7 @@ void IdBadge::RefreshName() {
         controller.steamName->empty() ? controller.DisplayName() : UpperCase(controller.steamName.Get());
 }
 
-// Where it is
+// Position
 
 IdBadge::Pose IdBadge::CurrentPose() const { return {transform.Position(), transform.Rotation()}; }
 void IdBadge::Place(Pose pose) { transform.SetPose(pose.position, pose.rotation); }
@@ -76,7 +76,7 @@ void IdBadge::Begin(State state) {
 }
 
 void IdBadge::InsertIntoReader(BadgeReader& reader) {
-    HoldOwner(false); // it may come straight from another one
+    HoldOwner(false); // it could have come straight from another one
     _currentReader = &reader;
     Begin(State::Inserting);
 }
@@ -100,7 +100,7 @@ void IdBadge::SnapToPocket() {
 }
 
 void IdBadge::LateUpdate() {
-    if (!IsPocketed() && !_currentReader) SnapToPocket(); // the reader is gone
+    if (!IsPocketed() && !_currentReader) SnapToPocket(); // the reader was destroyed
     switch (_currentState) {
     case State::Pocketed: return Place(PocketPose());
     case State::Inserting: return UpdateInserting();
@@ -108,11 +108,11 @@ void IdBadge::LateUpdate() {
     case State::InReader:
         Place({_currentReader->SlideInEnd()->Position(), _currentReader->SlideInEnd()->Rotation()});
         CheckAutoEject();
-        if (IsInReader()) CheckTautCord(); // whoever was moved away has lost it by now
+        if (IsInReader()) CheckTautCord(); // players who were teleported have lost the badge by now
     }
 }
 
-// Flights
+// Movements
 
 void IdBadge::BeginPhase(int phase, Pose from) {
     _tweenPhase = phase;

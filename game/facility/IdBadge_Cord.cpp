@@ -1,4 +1,4 @@
-// What the cord of a badge does to its owner, on that player's own peer.
+// What a badge's cord does to its owner, on that player's own peer.
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Layers.h"
 #include "engine/objects/Time.h"
@@ -14,7 +14,7 @@
 
 namespace {
 constexpr float Spring = 40, Damping = 8;
-constexpr int MostTips = 3; // in one world
+constexpr int MostTips = 3; // per world
 }
 
 bool IdBadge::IsOwn() const { return _ownerPlayer && _ownerPlayer->IsOwner(); }
@@ -32,7 +32,7 @@ void IdBadge::HoldOwner(bool holds) {
     }
     PlayerCharacter* character = IsOwn() ? _ownerPlayer->GetCharacter() : nullptr;
     if (!character) return;
-    if (!holds) Tips::Withdraw("Tip_BadgeTether"); // also one that a sleeper has not read
+    if (!holds) Tips::Withdraw("Tip_BadgeTether"); // even one that a sleeping player hasn't read
     if (holds)
         character->SetTether(_currentReader->transform.Position(), tetherRadius,
                              tetherOrigin ? &tetherOrigin->transform : nullptr, Spring, Damping,
@@ -49,7 +49,8 @@ bool IdBadge::IsReaderInSight() const {
            !Physics::Linecast(eye->transform.Position(), slot, walls, Physics::Triggers::Ignore);
 }
 
-// Players who have taken a badge out before know how the cord lets go, but may have forgotten that it holds them.
+// Players who have removed a badge before know how to free themselves from the cord, but might have forgotten that it
+// holds them.
 void IdBadge::CheckTautCord() {
     PlayerCharacter* character = IsOwn() ? _ownerPlayer->GetCharacter() : nullptr;
     bool isTaut = character && character->IsTetherTaut();
@@ -73,7 +74,7 @@ void IdBadge::CheckAutoEject() {
     sync->RequestBadgeRetrieve(*_currentReader);
 }
 
-// Whoever is elsewhere at once has it there, however near that is.
+// Teleported players take it with them, however short the distance.
 void IdBadge::TakeAlong() {
     auto* sync = _ownerPlayer->gameObject.Get<PlayerDeviceSync>();
     if (!_currentReader || !sync) return;

@@ -1,5 +1,5 @@
-// A place where nothing may lie after a world was loaded, such as inside a wall. What does is sent to where lost things
-// go.
+// A place where nothing can be left after loading a world, such as inside a wall. Items found there are sent to where
+// lost things go.
 #pragma once
 
 #include "engine/objects/Component.h"

@@ -16,7 +16,7 @@
 COMPONENT_CLASS(KillBox) { FIELDS(itemRespawnPoint, recoverCooldown, logRecoveries); }
 
 static PeerLocal<Ref<KillBox>> s_instance;
-static constexpr size_t MostKept = 64; // recoveries that are remembered before old ones are forgotten
+static constexpr size_t MostKept = 64; // recoveries remembered before old ones are forgotten
 
 KillBox* KillBox::Instance() { return s_instance->Get(); }
 
@@ -50,7 +50,7 @@ void KillBox::OnTriggerEnter(Collider& other) {
         RecoverItem(*item);
 }
 
-// An object may touch the box again while it is on its way out.
+// An object can touch the box again while it is being moved out.
 bool KillBox::Claim(const GameObject& object) {
     double now = Time::Now();
     const double* last = _lastRecovered.Find(object.InstanceId());

@@ -1,5 +1,5 @@
-// What falls out of the world lands here, and goes back to where it belongs: players to their rooms, carts to
-// their bays, things to one place for all. Others who find something lost ask it for the same.
+// Catches everything that falls out of the world, and returns it: players to their rooms, carts to their bays, items
+// to one common place. Other code that finds something lost uses it too.
 #pragma once
 
 #include "engine/base/OrderedMap.h"
@@ -17,11 +17,11 @@ public:
     static KillBox* Instance();
 
     Ref<GameObject> itemRespawnPoint;
-    float recoverCooldown = 1; // seconds between two recoveries of one object
+    float recoverCooldown = 1; // seconds between two recoveries of the same object
     bool logRecoveries = true;
 
     bool TryGetItemRespawn(Vector3& position, Quaternion& rotation) const;
-    bool RecoverItem(HeldItem& item); // on the server; false when it was left where it is
+    bool RecoverItem(HeldItem& item); // on the server; false if it was left where it is
 
 protected:
     void Awake() override;

@@ -47,7 +47,7 @@ void LabAlarm::End() {
     _loop.Stop(fadeOut);
 }
 
-// All voices may be taken: then it tries again in the next frame.
+// If no voice is free, it tries again in the next frame.
 void LabAlarm::TryStartSiren() {
     if (_playingSiren && !_sirenFading && !_loop.IsPlaying())
         _loop = SoundFX::PlayLoopAttached(_playingSiren, transform);
@@ -63,7 +63,7 @@ void LabAlarm::Update() {
     _env = MoveTowards(_env, _stopping ? 0 : 1, fade > 0 ? step / fade : 1);
     for (const auto& light : spotlights) {
         if (!light) continue;
-        float toRoom = Dot(light->transform.Forward(), _room); // it must not shine through the wall
+        float toRoom = Dot(light->transform.Forward(), _room); // so that it doesn't shine through the wall
         light->intensity = intensity * _env * InverseLerp(0.1f, 0.45f, toRoom);
     }
     _sinePhase += step * volumePulseHz * 2 * Pi;

@@ -1,5 +1,5 @@
-// Lamps that turn, a picture that throbs, and a siren: on this peer, for as long as someone wants it. It hangs at a
-// wall and looks into the room.
+// Rotating lamps, a pulsing picture and a siren, on this peer, until End is called. It is mounted on a wall, facing
+// the room.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -13,7 +13,7 @@ class LabAlarm : public Component {
 
 public:
     bool IsRunning() const { return _running && !_stopping; }
-    void Begin(const Sound& siren = nullptr); // none: its own
+    void Begin(const Sound& siren = nullptr); // empty: its own
     void End();                               // fades out
 
 protected:
@@ -34,9 +34,9 @@ private:
     float volumeWeightMin = 0.5f, volumeWeightMax = 1, volumePulseHz = 1;
     Sound alarmLoop;
 
-    Vector3 _room; // away from the wall
+    Vector3 _room; // the direction away from the wall
     bool _running = false, _stopping = false;
-    float _env = 0; // how much of it there is
+    float _env = 0; // the current intensity
     float _sinePhase = 0;
     SoundHandle _loop;
     Sound _playingSiren;

@@ -1,5 +1,5 @@
-// The gate of the lab. It opens once in a session, for all and with much noise: an alarm, the gate, music. Who
-// joins later sees it open by itself.
+// The lab's gate. It opens once per session, for everyone and with a lot of noise: an alarm, the gate, music. Joiners
+// see it open by itself.
 #pragma once
 
 #include "engine/animation/AnimationName.h"
@@ -17,11 +17,11 @@ public:
     static std::vector<LabGateway*> All(); // on this peer
     bool HasOpened() const { return _hasOpened; }
 
-    // On the server: false when there was nothing left to open.
+    // On the server: false if there was nothing left to open.
     bool ServerOpen();
     static bool ServerOpenAll();
 
-    // On this peer only; the server still counts it as open.
+    // Only on this peer; for the server it stays open.
     void CloseImmediate();
     static void CloseAllImmediate();
 
@@ -41,8 +41,8 @@ private:
     Ref<Animator> animator;
     Sound openSound;
     Ref<GameObject> soundOrigin;
-    float openDelay = 3;      // of alarm, before the gate moves
-    float alarmStopDelay = 5; // from then on
+    float openDelay = 3;      // how long the alarm sounds before the gate moves
+    float alarmStopDelay = 5; // after that
 
     Sync<bool> _hasOpened{this, &LabGateway::ShowOpened};
     RoutineHandle _sequence;

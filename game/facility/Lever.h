@@ -1,4 +1,4 @@
-// A lever that players pull. It has no meaning of its own: others listen to it.
+// A lever that players pull. It has no function of its own; others listen to it.
 #pragma once
 
 #include "engine/math/Quaternion.h"
@@ -12,10 +12,10 @@ class Lever : public NetworkComponent {
 
 public:
     Event<> OnPulled;                       // on every peer
-    std::function<bool()> ExtraCanInteract; // a machine's own condition, which it checks again when it hears
+    std::function<bool()> ExtraCanInteract; // a machine's own condition, which it checks again when notified
 
     bool IsCoolingDown() const;
-    void ServerPull(); // nothing happens too soon after the last time
+    void ServerPull(); // ignored if the last pull was too recent
 
 protected:
     void Awake() override;
@@ -27,13 +27,13 @@ private:
     // Set in the scene.
     Ref<GameObject> leverTransform; // the handle
     float pullAngle = 30;
-    Vector3 rotateAxis{1, 0, 0}; // of the handle at rest
+    Vector3 rotateAxis{1, 0, 0}; // relative to the handle at rest
     float pullDuration = 0.15f, releaseDuration = 0.25f;
     Ease pullEase = Ease::OutQuad, releaseEase = Ease::InOutQuad;
     float cooldown = 0.5f; // seconds between two pulls
     Sound pullSound;
 
-    double lastPullTime = 0; // of GameTime
+    double lastPullTime = 0; // in GameTime
     Tween _tween;
     Quaternion restLocalRot;
 };

@@ -16,7 +16,7 @@ bool LeverInteractable::CanInteract(PlayerItemHolder& holder) {
 const char* LeverInteractable::WhyNot(const PlayerItemHolder& holder) const {
     const Lever& lever = *gameObject.Get<Lever>();
     if (lever.ExtraCanInteract && !lever.ExtraCanInteract())
-        return "Common_InsertCard"; // they play for money
+        return "Common_InsertCard"; // playing costs money
     return holder.IsHoldingItem() ? holder.WhyNoHand() : "";
 }
 

@@ -8,7 +8,7 @@
 
 static Lever& OurLever() { return *GameObject::Find<PrizeWheel>()->gameObject.GetInChildren<Lever>(); }
 
-TEST_CASE("a lever that two pull at once moves once, everywhere") {
+TEST_CASE("a lever that two players pull at once moves once, everywhere") {
     PlayerCrew crew(1);
     PlayingMember& guest = crew.Join({.delay = 0.08, .loss = 0.05});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
@@ -16,7 +16,7 @@ TEST_CASE("a lever that two pull at once moves once, everywhere") {
     for (size_t i : {0, 1}) {
         auto [before, handle] = crew[i].Do([&] {
             Lever& lever = OurLever();
-            lever.ExtraCanInteract = nullptr; // the wheel would want a badge and a bet
+            lever.ExtraCanInteract = nullptr; // the wheel would need a badge and a bet
             lever.OnPulled.AddStatic(&pulled[i], [&pulled, i] { ++pulled[i]; });
             return std::pair(lever.transform.ToWorldPoint({i ? 0.4f : -0.4f, 0, 1.2f}),
                              lever.transform.ToWorldPoint({0, 0.03f, 0.2f}));
@@ -25,7 +25,7 @@ TEST_CASE("a lever that two pull at once moves once, everywhere") {
     }
     crew.Run(0.5);
     for (size_t i : {0, 1}) crew[i].Tap(Key::E);
-    crew.Run(1); // it can be pulled again by then, over the worst line
+    crew.Run(1); // by then it can be pulled again, even over the worst connection
     CHECK(pulled[0] == 1);
     CHECK(pulled[1] == 1);
     crew.RunUntil([&] { return crew[1].Do([] { return !OurLever().IsCoolingDown(); }); }, 2);

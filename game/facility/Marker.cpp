@@ -56,7 +56,7 @@ ItemPose Marker::ComputeHold(const HoldContext& context) {
     return HeldItem::ComputeHold(context);
 }
 
-// It squeaks the higher the faster the stroke is, and falls silent when that rests.
+// The faster the stroke, the higher it squeaks; it falls silent when the stroke rests.
 void Marker::UpdateSound() {
     if (!drawLoop.IsPlaying()) return;
     float share = maxDrawSpeed > 0 ? Clamp01(currentDrawSpeed / maxDrawSpeed) : 0;

@@ -1,8 +1,8 @@
-// Draws on whiteboards while its holder aims at one, or wipes. The holder's own board shows the stroke at once;
-// the others get it in pieces, some ten a second.
+// Draws on a whiteboard while its holder is aiming at it, or wipes it. The holder's own board shows the stroke at
+// once; the others receive it in pieces, about ten per second.
 //
-//     Marker.cpp         in the hand, and what it sounds like
-//     Marker_Draw.cpp    the stroke
+//     Marker.cpp       holding it, and its sounds
+//     Marker_Draw.cpp  the stroke
 #pragma once
 
 #include "game/facility/BrushStamp.h"
@@ -18,11 +18,11 @@ public:
     float brushRadius = 3;                           // in the board's pixels
     float drawRange = 2;                             // metres
     float batchInterval = 0.1f;                      // seconds between two messages
-    Vector3 useOffset{0.15f, 0, 0.45f}, useRotation; // how it is held while it writes
+    Vector3 useOffset{0.15f, 0, 0.45f}, useRotation; // how it is held while writing
     float transitionSpeed = 10;
     Sound drawLoopSound;
-    float drawLoopLowPitch = 0.5f; // of a stroke that hardly moves
-    float maxDrawSpeed = 300;      // pixels a second, for the full sound
+    float drawLoopLowPitch = 0.5f; // for a stroke that hardly moves
+    float maxDrawSpeed = 300;      // pixels per second at which the sound is at its maximum
     float drawLoopTransitionSpeed = 10;
 
     ItemPose ComputeHold(const HoldContext& context) override;
@@ -52,8 +52,8 @@ private:
 
     bool isDrawing = false;
     Ref<Whiteboard> currentBoard;
-    std::optional<Vector2> lastPixel;      // that has a stamp
-    std::optional<Vector2> prevFramePixel; // at which it was aimed
+    std::optional<Vector2> lastPixel;      // the last one with a stamp
+    std::optional<Vector2> prevFramePixel; // where it was aimed
     float currentDrawSpeed = 0;
     std::vector<BrushStamp> pendingStamps;
     float timeSinceFlush = 0;

@@ -29,7 +29,7 @@ void Marker::Draw(const HoldContext& context) {
     if (timeSinceFlush >= batchInterval) SendStamps();
 }
 
-// No two stamps lie farther apart than the brush is wide, so that quick strokes have no gaps.
+// Stamps are never farther apart than the brush is wide, so that quick strokes have no gaps.
 void Marker::DrawTo(Vector2 pixel) {
     if (!lastPixel) {
         AddStamp(pixel);

@@ -22,7 +22,7 @@ void MovingDoor::OnClientStart() {
     Snap();
 }
 
-void MovingDoor::TellButtons(bool isOpen) { // they only ever open it
+void MovingDoor::TellButtons(bool isOpen) { // the buttons can only open the door
     for (const auto& button : _buttons)
         if (button) button->whyUseless = isOpen ? "Tip_DoorIsOpen" : "";
 }

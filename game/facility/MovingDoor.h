@@ -1,5 +1,5 @@
-// What hinged and sliding doors have in common: push buttons that open them, and a doorway that must be free
-// before they close. Who joins finds them as they stand.
+// What hinged and sliding doors share: push buttons that open them, and a doorway that must be clear before they
+// close. Joiners see them in their current position.
 #pragma once
 
 #include "game/facility/Door.h"
@@ -18,8 +18,8 @@ public:
 protected:
     void OnClientStart() override;
 
-    virtual void SendMove(bool open) = 0; // calls all peers to move it
-    virtual void Snap() = 0;              // puts it where it belongs at once
+    virtual void SendMove(bool open) = 0; // makes all peers move it
+    virtual void Snap() = 0;              // puts it into its final position at once
     virtual bool ServerIsBlocked() const;
     const Collider* Doorway() const { return _doorwayCollider.Get(); }
 

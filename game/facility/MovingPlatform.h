@@ -1,5 +1,5 @@
-// Something that players ride: back and forth, from point to point, or turning in place. Each peer moves its
-// own.
+// Something that players can ride: it moves back and forth, from point to point, or turns in place. Each peer moves
+// its own.
 #pragma once
 
 #include "engine/math/Curve.h"
@@ -15,17 +15,17 @@ class MovingPlatform : public Component, public MoverController {
 public:
     PlatformMovementType movementType = PlatformMovementType::Oscillate;
 
-    Vector3 oscillateDirection{0, 1, 0}; // in the world
+    Vector3 oscillateDirection{0, 1, 0}; // in world space
     float oscillateDistance = 2;         // to each side
-    float oscillateSpeed = 1;            // ways a second
+    float oscillateSpeed = 1;            // trips per second
     Curve oscillateCurve = Curve::EaseInOut({0, 0}, {1, 1});
 
     std::vector<Ref<GameObject>> waypoints;
     float waypointSpeed = 2, waypointPauseTime = 0.5f;
-    bool loopWaypoints = true; // else back the same way
+    bool loopWaypoints = true; // otherwise it returns the same way
 
-    Vector3 rotateAxis{0, 1, 0}; // its own
-    float rotateSpeed = 45;      // degrees a second
+    Vector3 rotateAxis{0, 1, 0}; // in its own space
+    float rotateSpeed = 45;      // degrees per second
 
     void UpdateMovement(Vector3& goalPosition, Quaternion& goalRotation, float deltaTime) override;
 
@@ -39,7 +39,7 @@ private:
 
     Vector3 startPosition;
     Quaternion startRotation;
-    float time = 0; // of physics steps
+    float time = 0; // counted in physics steps
     int currentWaypointIndex = 0, waypointDirection = 1;
     float waypointPauseTimer = 0;
 };

@@ -1,4 +1,4 @@
-// What moves by itself, and what rides on it.
+// Things that move by themselves, and what rides on them.
 #include "game/facility/MovingPlatform.h"
 
 #include "engine/net/NetworkServer.h"
@@ -10,7 +10,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("platforms follow their waypoints, there and back or round and round") {
+TEST_CASE("platforms follow their waypoints, back and forth or in circles") {
     struct Way {
         bool loops;
         std::vector<int> visits;
@@ -39,7 +39,7 @@ TEST_CASE("platforms follow their waypoints, there and back or round and round")
     }
 }
 
-TEST_CASE("the trophy turns who stands on it, and the belt carries what lies on it") {
+TEST_CASE("the trophy turns players standing on it, and the belt carries whatever is on it") {
     PlayerCrew crew(1);
     PlayingMember& me = crew.Host();
     crew.Run(1);

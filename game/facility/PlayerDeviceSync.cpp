@@ -60,7 +60,7 @@ void PlayerDeviceSync::CmdRequestSleepInBed() {
         player->ServerSleepInBed(place.Position(), 0, true, place.Rotation());
 }
 
-// A badge goes in. Of two players who reach for one slot, the earlier one gets it, whoever is heard first.
+// Inserting a badge. Of two players who reach for one slot, the earlier one gets it, whoever's request arrives first.
 
 void PlayerDeviceSync::RequestBadgeInsert(BadgeReader& reader) {
     if (IsOwner()) Send<&PlayerDeviceSync::CmdBadgeInsert>(&reader, Network::Time());
@@ -71,7 +71,7 @@ void PlayerDeviceSync::CmdBadgeInsert(Ref<BadgeReader> reader, double requestTim
     auto* player = gameObject.Get<Player>();
     bool isFree = reader && !reader->Locked && player && Badge() && Badge()->Reaches(*reader) &&
                   (!reader->HasBadgeAuthoritative() || requestTime < reader->InsertRequestTime());
-    // Either way it has left the reader where it was.
+    // Either way, the badge has left the reader that it was in.
     for (BadgeReader* other : GameObject::FindAll<BadgeReader>())
         if (other != reader && other->SignedInPlayer() == player)
             isFree ? other->ServerRemoveBadge(false) : other->ServerEvictBadge();
@@ -100,17 +100,17 @@ void PlayerDeviceSync::ServerEvictBadge(BadgeReader& reader) {
 
 void PlayerDeviceSync::RpcEvictBadge(Ref<BadgeReader> reader) { TakeBadgeBack(reader.Get()); }
 
-// The owner hears that the slot was not to be had.
+// Tells the owner that the slot was taken.
 void PlayerDeviceSync::TakeBadgeBack(BadgeReader* reader) {
     if (reader && IsOwner()) {
         reader->SetPendingLocalInsert(false);
         reader->PlayRefusal();
     }
     if (IdBadge* badge = Badge(); badge && !badge->IsPocketed()) badge->SnapToPocket();
-    if (reader) reader->UpdateDisplay(); // over a slow line it took the badge for read already
+    if (reader) reader->UpdateDisplay(); // which could have shown the badge as read already
 }
 
-// And comes out
+// Removing it
 
 void PlayerDeviceSync::RequestBadgeRetrieve(BadgeReader& reader) {
     if (IsOwner()) Send<&PlayerDeviceSync::CmdBadgeRetrieve>(&reader);

@@ -1,5 +1,5 @@
-// What a player does to the facility's devices. The own peer asks the server here; the other peers see the badge
-// fly.
+// A player's actions on the facility's devices. The player's own peer sends its requests to the server here; the
+// other peers see the badge fly.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
@@ -18,7 +18,7 @@ public:
     void RequestBadgeRetrieve(BadgeReader& reader);
     void RequestButtonPress(PushButton& button);
     void RequestLeverPull(Lever& lever);
-    void RequestSleepInBed(); // the own one
+    void RequestSleepInBed(); // in their own bed
 
     void ServerEvictBadge(BadgeReader& reader); // an earlier press took the slot
 

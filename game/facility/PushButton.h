@@ -1,4 +1,4 @@
-// A button that players press. It has no meaning of its own: others listen to it.
+// A button that players press. It has no function of its own; others listen to it.
 //
 //     button->OnPressed.Add(this, [this] { Open(); });
 #pragma once
@@ -17,12 +17,12 @@ class PushButton : public NetworkComponent {
 
 public:
     Event<> OnPressed;              // on every peer
-    Event<Player*> OnServerPressed; // by whom, if that is known
+    Event<Player*> OnServerPressed; // the player who pressed it, if known
 
-    std::string whyUseless; // the key of a tip, while pressing it would do nothing; on each peer
+    std::string whyUseless; // a tip's key while pressing it would have no effect; separate on each peer
 
     bool IsCoolingDown() const;
-    void ServerPress(Player* presser); // nothing happens too soon after the last time
+    void ServerPress(Player* presser); // ignored if the last press was too recent
 
 protected:
     void Awake() override;
@@ -39,6 +39,6 @@ private:
     float cooldown = 0.5f; // seconds between two presses
     Sound clickSound;
 
-    double lastPressTime = 0; // of GameTime
+    double lastPressTime = 0; // in GameTime
     Vector3 restLocalPos;
 };

@@ -1,4 +1,4 @@
-// What players aim at to press a button, with a hand that is free.
+// What players aim at to press a button, with a free hand.
 #pragma once
 
 #include "game/player/Interactable.h"
@@ -15,5 +15,5 @@ public:
 private:
     bool IsAtHand(const PlayerItemHolder& holder) const;
 
-    bool needsFreeHand = true; // else an elbow will do
+    bool needsFreeHand = true; // otherwise an elbow will do
 };

@@ -42,7 +42,7 @@ void QuartersDoor::OnClientStart() {
     ApplyLock();
 }
 
-// Whose badge is in
+// Inserted badges
 
 static const PlayerController* SignedIn(const Ref<BadgeReader>& reader) {
     Player* player = reader ? reader->SignedInPlayer() : nullptr;
@@ -63,7 +63,7 @@ void QuartersDoor::ServerReadBadges() {
     ServerOpen();
 }
 
-// The reader's screen is small, and takes the badge all the same.
+// A tip, as the reader's small screen shows the badge as inserted all the same.
 void QuartersDoor::ExplainDenial() const {
     const PlayerController* outside = SignedIn(_outsideBadgeReader);
     if (outside && outside->IsLocalPlayer() && outside->index != _assignedPlayerIndex)
@@ -89,7 +89,7 @@ void QuartersDoor::ServerClose() {
     Send<&QuartersDoor::RpcSlide>(false);
 }
 
-// A badge that is left in a reader holds the time.
+// The countdown pauses while a badge is in a reader.
 Routine QuartersDoor::AutoClose() {
     for (float left = _autoCloseDelay; left > 0;) {
         co_await NextFrame{};
@@ -100,7 +100,7 @@ Routine QuartersDoor::AutoClose() {
     ServerClose();
 }
 
-// What is seen and heard
+// Movement and sounds
 
 void QuartersDoor::RpcSlide(bool open) {
     MovePanels(open);

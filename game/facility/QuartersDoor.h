@@ -1,6 +1,6 @@
-// The door of a crew member's room: two panels that slide apart for a badge. At the reader outside it must be the
-// owner's; inside any will do, so that nobody is locked in. It closes by itself, once nobody stands in it and the
-// badge is out again.
+// The door to a crew member's room: two panels that slide apart for a badge. The reader outside only accepts the
+// owner's; the one inside accepts any, so that nobody is locked in. The door closes by itself, once nobody is
+// standing in it and the badge has been removed.
 #pragma once
 
 #include "engine/math/Curve.h"
@@ -27,7 +27,7 @@ public:
 
 protected:
     void Awake() override;
-    void OnServerReload() override {} // it closes in its time
+    void OnServerReload() override {} // it closes on its own
     void OnClientStart() override;
 
 private:
@@ -46,7 +46,7 @@ private:
     Ref<GameObject> _topPanel, _bottomPanel;
     float _topSlideDistance = 1, _bottomSlideDistance = 1;
     float _topOpenDuration = 0.6f, _bottomOpenDuration = 0.6f, _closeDuration = 0.4f;
-    Curve _openCurve; // without keys: slowly, quickly, slowly
+    Curve _openCurve; // without keys, it eases in and out
     float _openDelay = 0;
     Ref<GameObject> _lockedVisual, _unlockedVisual;
     int _assignedPlayerIndex = -1;
@@ -55,7 +55,7 @@ private:
     float _autoCloseDelay = 5, _occupancyCheckInterval = 0.25f;
     Ref<Collider> _doorwayCollider;
     Sound _openSound, _closeSound;
-    Ref<GameObject> _soundEmitter; // none: the door
+    Ref<GameObject> _soundEmitter; // null: the door
 
     Sync<bool> _isLocked{this, true, &QuartersDoor::ApplyLock};
     Sync<bool> _isOpen{this, &QuartersDoor::OnIsOpenChanged};

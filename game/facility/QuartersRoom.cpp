@@ -37,7 +37,7 @@ bool QuartersRoom::IsInAnyQuarters(Vector3 position) {
 }
 
 std::optional<Vector3> QuartersRoom::WayOutOfDeserted(Vector3 position) {
-    constexpr float BeforeDoor = 1.6f; // from the doorway, where the room has its origin
+    constexpr float BeforeDoor = 1.6f; // from the doorway, which is the room's origin
     for (const QuartersRoom* room : *s_all) {
         bool isShut = room->_door && !room->_door->IsOpen();
         if (isShut && room->ContainsPosition(position) &&

@@ -1,5 +1,5 @@
-// One crew member's own room, known by the player's index: where the player appears, whose name stands at the
-// door, and whose badge opens it.
+// A crew member's own room, identified by the player's index: where the player appears, whose name is on the door,
+// and whose badge opens it.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -16,12 +16,12 @@ class QuartersRoom : public Component, public SpawnRoom {
     COMPONENT(QuartersRoom, Component);
 
 public:
-    static std::vector<QuartersRoom*> All(); // on this peer, in the order they came
+    static std::vector<QuartersRoom*> All(); // on this peer, in the order of creation
     static QuartersRoom* Get(int playerIndex);
     static bool AnyDoorOpen();
     static bool IsInAnyQuarters(Vector3 position);
-    // From outside no badge opens the room of somebody who has left. For what must not be lost in there: the
-    // place before its door.
+    // If the room's owner has left, no badge opens it from outside. For things that mustn't be lost in there, returns
+    // the place in front of its door.
     static std::optional<Vector3> WayOutOfDeserted(Vector3 position);
 
     int PlayerIndex() const override { return _playerIndex; }

@@ -1,5 +1,5 @@
-// Keeps loose things from being lost: where there is no floor below them, and inside terrain that closed over
-// them or that they were pushed through. It acts on the peer that moves the body.
+// Keeps loose things from getting lost: where there is no floor below them, and inside terrain that has closed over
+// them or that they were pushed through. It runs on the peer that moves the body.
 //
 //     RigidbodyFallProtection.cpp          the floor below it, and where it goes without one
 //     RigidbodyFallProtection_Terrain.cpp  out of terrain
@@ -18,8 +18,8 @@ class RigidbodyFallProtection : public Component {
     COMPONENT(RigidbodyFallProtection, Component);
 
 public:
-    Event<> Recovered;      // it was put back to a safe place
-    bool HoldOffSettling(); // whether it is inside terrain, and on its way out
+    Event<> Recovered;      // it was returned to a safe place
+    bool HoldOffSettling(); // whether it is inside terrain and about to be moved out
 
 protected:
     void Awake() override;
@@ -28,7 +28,7 @@ protected:
 
 private:
     bool MovesHere() const;
-    bool IsSeized() const; // by a player, a machine, a robot
+    bool IsSeized() const; // by a player, a machine or a robot
 
     // The floor
     void CheckGround();
@@ -40,12 +40,12 @@ private:
     // Terrain
     void ResetInside();
     Vector3 LastStepFrom(Vector3 centre, float speed, float& fastest);
-    bool CrossSurface(); // true when it had to be moved, as below
+    bool CrossSurface(); // true if it had to be moved back, as below
     bool LeaveTerrain();
     void EjectFrom(const Collider& terrain, Vector3 centre);
     bool FindPlaceOutsideEgg(const Collider& terrain, Vector3 centre, Vector3& place) const;
     void MoveCentre(Vector3 to, Vector3 from, const char* where);
-    const Collider* FindTerrainAround(Vector3 point) const; // none when the point is outside
+    const Collider* FindTerrainAround(Vector3 point) const; // null if the point is outside
     bool FindTerrain(Vector3 origin, Vector3 direction, float distance, struct RaycastHit& hit) const;
     float FitRadius() const;
 
@@ -60,13 +60,13 @@ private:
     Vector3 _lastValidPosition;
     bool _hasValidPosition = true;
     float _snapshotTimer = 0, _invalidTimer = 0;
-    double _lastValidTime = -1; // below 0: never yet
+    double _lastValidTime = -1; // negative: never yet
 
     double _looseSince = 0;
     Vector3 _looseFrom;
     float _insideTimer = 0;
     int _insideStrikes = 0;
-    Vector3 _lastCentre; // at the last step
+    Vector3 _lastCentre; // in the last step
     float _lastSpeed = 0;
     bool _hasLastCentre = false, _letGoByPlayer = false;
     bool _restJudged = false; // asleep, and outside

@@ -1,5 +1,5 @@
-// Out of terrain. A point is inside when rays from it meet the terrain's surface from behind, and never from
-// the front.
+// Moves things out of terrain. A point is inside if rays from it hit the terrain's surface from behind, and never
+// from the front.
 #include "engine/base/Log.h"
 #include "engine/data/Format.h"
 #include "engine/net/NetworkServer.h"
@@ -20,23 +20,23 @@
 namespace {
 constexpr int StrikesToAct = 2;
 constexpr float ProbeDistance = 60;
-constexpr int MostSkipped = 24; // colliders that are no terrain, on a ray's way
+constexpr int MostSkipped = 24; // other colliders in a ray's way
 constexpr double LoadSettleSeconds = 3;
 constexpr float LowestEjection = 3, EjectionClearance = 1;
 constexpr float StepSlackFactor = 2, StepSlackMargin = 0.1f;
 
 struct LoadWatch {
-    double lastBusy = -1e9; // real time
+    double lastBusy = -1e9; // in real time
 };
 PeerLocal<LoadWatch> s_load;
 
-// While a world loads, its terrain and what lies in it come one after the other.
+// While a world is loading, its terrain and the things in it appear one after the other.
 bool LoadSettling() {
     if (SaveManager::LoadInProgress()) s_load->lastBusy = Time::Unscaled();
     return Time::Unscaled() - s_load->lastBusy < LoadSettleSeconds || Time::SinceScene() < LoadSettleSeconds;
 }
 
-// The surface that is there may not be the one that will be.
+// The current surface might not be the final one.
 bool TerrainSettling(const Collider& collider) {
     if (auto* egg = collider.gameObject.GetInParents<EggTerrain>()) return egg->MeshesSettling();
     auto* tunnel = collider.gameObject.GetInParents<TunnelTerrain>();
@@ -51,9 +51,9 @@ void RigidbodyFallProtection::ResetInside() {
     _hasLastCentre = _letGoByPlayer = _restJudged = false;
 }
 
-// Through a surface
+// Crossing a surface
 
-// Right after a player let it go, the step began where the player had it in sight.
+// If a player has just released it, the step began where the player could see it.
 Vector3 RigidbodyFallProtection::LastStepFrom(Vector3 centre, float speed, float& fastest) {
     Vector3 from = _lastCentre;
     fastest = Max(speed, _lastSpeed);
@@ -92,7 +92,7 @@ bool RigidbodyFallProtection::CrossSurface() {
     return true;
 }
 
-// Inside
+// Being inside
 
 bool RigidbodyFallProtection::LeaveTerrain() {
     if (LoadSettling()) _insideStrikes = 0;
@@ -157,7 +157,7 @@ bool RigidbodyFallProtection::FindTerrain(Vector3 origin, Vector3 direction, flo
     return false;
 }
 
-// Out again
+// Getting out
 
 void RigidbodyFallProtection::EjectFrom(const Collider& terrain, Vector3 centre) {
     bool isEgg = terrain.gameObject.GetInParents<EggTerrain>();
@@ -175,7 +175,7 @@ void RigidbodyFallProtection::EjectFrom(const Collider& terrain, Vector3 centre)
     ResetInside();
 }
 
-// On the side where it came loose: whoever dug it out looks for it there.
+// On the side where it came loose, as whoever dug it out will look for it there.
 bool RigidbodyFallProtection::FindPlaceOutsideEgg(const Collider& terrain, Vector3 centre,
                                                   Vector3& place) const {
     const EggTerrain& owner = *terrain.gameObject.GetInParents<EggTerrain>();

@@ -25,7 +25,7 @@ Rigidbody& AddBody(SmallWorld& world, Vector3 place) {
 }
 }
 
-TEST_CASE("what is lost comes back: from below the floor, and out of the earth") {
+TEST_CASE("lost things come back: from below the floor, and out of the ground") {
     SmallWorld world;
     GameObject& place = GameObject::Create("Place");
     place.transform.SetPosition({20, 0.2f, 0});

@@ -1,4 +1,4 @@
-// Sounds the alarm on its object when the crew shall go to bed.
+// Sounds the alarm on its object when it is time for the crew to go to bed.
 #pragma once
 
 #include "engine/objects/Component.h"

@@ -9,7 +9,7 @@
 DESCRIBE_ENUM(SplineCordDeformer::Axis, X, Y, Z)
 
 COMPONENT_CLASS(SplineCordDeformer) {
-    type.order = 1; // the rope has moved
+    type.order = 1; // after the rope has moved
     FIELDS(tetherRope, meshAxis, minPathLength);
 }
 
@@ -20,7 +20,7 @@ void SplineCordDeformer::Awake() {
 
 void SplineCordDeformer::LateUpdate() {
     if (!tetherRope || !_cord) return;
-    // While nobody sees the cord, it follows only so often that it can come into view.
+    // While the cord is out of view, it is only updated often enough to come into view again.
     constexpr int64_t Seldom = 8; // frames
     if (!_renderer->WasVisible() && (Time::FrameNumber() + InstanceId()) % Seldom != 0) return;
     tetherRope->GetPath(_path);

@@ -1,4 +1,4 @@
-// Draws a rope: bends the mesh of its object along the rope's path in each frame.
+// Draws a rope: bends its object's mesh along the rope's path in each frame.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -16,7 +16,7 @@ public:
     enum class Axis : int32_t { X, Y, Z };
 
     Ref<TetherRope> tetherRope;
-    Axis meshAxis = Axis::Z; // along which the mesh is modelled
+    Axis meshAxis = Axis::Z; // the axis that the mesh is modelled along
     float minPathLength = 0.3f;
 
 protected:

@@ -1,5 +1,5 @@
-// A door that swings on its hinge, the object's own vertical axis. Players pass through it unless it is shut, so it
-// locks nobody in between itself and a wall.
+// A door that swings on its hinge, the object's own vertical axis. Players pass through it unless it is closed, so it
+// can't trap anyone against a wall.
 #pragma once
 
 #include "engine/math/Ease.h"
@@ -22,10 +22,10 @@ private:
 
     // Set in the scene.
     float _openAngle = 90;
-    float _openDuration = 0.6f, _closeDuration = 0.4f, _durationJitter = 0.2f; // the last is more or less
+    float _openDuration = 0.6f, _closeDuration = 0.4f, _durationJitter = 0.2f; // plus or minus the last
     Ease _openEase = Ease::OutBounce, _closeEase = Ease::OutBounce;
     Ref<GameObject> _closedVisual, _openVisual;
-    Ref<GameObject> _pusher; // grows through the door's path and moves what is in it
+    Ref<GameObject> _pusher; // grows through the door's path and moves whatever is in it
     float _pusherDuration = 0.3f;
 
     Vector3 _closedEuler;

@@ -34,7 +34,7 @@ void SwingingCable::Reset() {
     Draw(false);
 }
 
-// As deep as a shallow arc of that length hangs.
+// As deep as a shallow arc of this length hangs.
 Vector3 SwingingCable::RestSagPoint() const {
     Vector3 a = start->transform.Position(), b = end->transform.Position();
     float span = Distance(a, b);
@@ -61,7 +61,8 @@ void SwingingCable::Swing(Vector3 rest, float deltaTime) {
     _offset += _velocity * deltaTime;
 }
 
-// A cubic through the lowest point, or one that leaves the pins in their directions; the swing moves its middle.
+// A cubic curve through the lowest point, or one that leaves the pins in their directions; the swing moves its
+// middle.
 void SwingingCable::Draw(bool sways) {
     Vector3 bump = _offset;
     if (sways && sway > 0) {
@@ -76,7 +77,7 @@ void SwingingCable::Draw(bool sways) {
         return pin->transform.Forward() * (3 * out * (flips ? -1 : 1));
     };
     Vector3 nearA = a + handle(start, startOut, flipStart), nearB = b + handle(end, endOut, flipEnd);
-    bump.y += Min(_lastRest.y - (a.y + 3 * nearA.y + 3 * nearB.y + b.y) / 8, 0); // it never rides up
+    bump.y += Min(_lastRest.y - (a.y + 3 * nearA.y + 3 * nearB.y + b.y) / 8, 0); // it never bends upwards
 
     for (size_t i = 0; i < _points.size(); ++i) {
         float u = float(i) / float(_points.size() - 1);

@@ -14,16 +14,16 @@ class SwingingCable : public Component {
 
 public:
     Ref<GameObject> start, end; // the pins
-    float slack = 1.5f;         // how much longer it is than the way between them
+    float slack = 1.5f;         // how much longer it is than the distance between them
     int segments = 16;
-    float startOut = 1, endOut = 1; // how far it leaves each pin along the pin's forward axis; 0: as it hangs
-    bool flipStart = false, flipEnd = false; // backward instead
+    float startOut = 1, endOut = 1; // how far it leaves each pin along its forward axis; 0: hangs freely
+    bool flipStart = false, flipEnd = false; // backwards instead
     float swingFrequency = 0.6f, swingDamping = 0.25f;
-    float swingAmount = 0.6f;    // how much of a pin's movement it lags behind
+    float swingAmount = 0.6f;    // how much it lags behind a pin's movement
     float sway = 0.1f;           // metres
-    float teleportDistance = 10; // pins that jump farther don't swing it
+    float teleportDistance = 10; // pins that jump farther than this don't make it swing
 
-    void Reset(); // hangs still, with a length that suits where the pins are
+    void Reset(); // makes it hang still, with a length that suits the pins' positions
 
 protected:
     void Awake() override;
@@ -39,7 +39,7 @@ private:
     Ref<MeshRenderer> _renderer;
     std::vector<Vector3> _points;
     float _length = 0;
-    Vector3 _offset, _velocity, _lastRest; // of the middle
+    Vector3 _offset, _velocity, _lastRest; // the middle's
     float _seed = 0;
     bool _ready = false;
 };

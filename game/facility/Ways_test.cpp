@@ -1,4 +1,4 @@
-// Those who walk by themselves find their ways. With EGGSHIFT_PICTURES=FOLDER a picture of the ways stays there.
+// Agents find their way. With EGGSHIFT_PICTURES=FOLDER, a picture of the paths is saved there.
 #include "engine/navigation/NavigationAgent.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Layers.h"
@@ -12,7 +12,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("agents find their ways through the facility") {
+TEST_CASE("agents find their way through the facility") {
     Peer peer({});
     Peer::Scope scope(peer);
     Scenes::Load("Facility");
@@ -50,7 +50,7 @@ TEST_CASE("agents find their ways through the facility") {
         CHECK(length < Distance(from, to) * 2.2f);
     }
 
-    // What is let go lands on the nearest ground: there is none on roofs and machines.
+    // Released creatures land on the nearest ground, so there must be none on roofs and machines.
     for (float x = -38; x < 38; ++x)
         for (float z = -30; z < 44; ++z)
             for (float y = 1.5f; y < 20; ++y) {
@@ -62,7 +62,7 @@ TEST_CASE("agents find their ways through the facility") {
                 REQUIRE(down.status == NavigationPath::Complete);
             }
 
-    // Nor is there any in the tunnel's earth, else the chicken hides in it.
+    // Nor in the tunnel's earth, or the chicken would hide in it.
     auto fills = GameObject::FindAll<TunnelFillVolume>();
     REQUIRE(fills.size() == 3);
     for (const TunnelFillVolume* earth : fills) {
@@ -78,7 +78,7 @@ TEST_CASE("agents find their ways through the facility") {
     SavePng(RenderPicture(eye, 1280, 720), std::string(folder) + "/ways.png");
 }
 
-TEST_CASE("who stands behind an open door goes round its leaf") {
+TEST_CASE("agents behind an open door walk around its leaf") {
     Peer peer({});
     Peer::Scope scope(peer);
     Scenes::Load("Facility");

@@ -9,7 +9,7 @@ DESCRIBE_RECORD(BrushStamp, uv, radius, colorIndex)
 
 COMPONENT_CLASS(Whiteboard) { FIELDS(textureResolution); }
 
-static constexpr int ColorStep = 17; // 15 of them are 255
+static constexpr int ColorStep = 17; // the 15th colour is 255
 
 void Whiteboard::Awake() {
     _drawTexture = std::make_shared<Texture>(Image(textureResolution.x, textureResolution.y));
@@ -25,7 +25,7 @@ Vector2 Whiteboard::UVToPixel(Vector2 uv) const {
     return uv * Vector2(float(textureResolution.x), float(textureResolution.y));
 }
 
-// Who reads the board looks along its −z: there its left is at the greatest x.
+// Players reading the board look along its -z, so its left edge has the greatest x.
 Vector2 Whiteboard::PointToPixel(Vector3 worldPoint) const {
     auto* renderer = gameObject.Get<Renderer>();
     if (!renderer) return {};
@@ -37,7 +37,7 @@ Vector2 Whiteboard::PointToPixel(Vector3 worldPoint) const {
 void Whiteboard::ApplyStamp(Vector2 center, float radius, uint8_t colorIndex) {
     auto [width, height] = textureResolution;
     if (!IsFinite(center) || !IsFinite(radius)) return;
-    // Far outside the board whole numbers end.
+    // Far outside the board, integers would overflow.
     auto inside = [](float at, int size) { return Clamp(at, -1.0f, float(size) + 1); };
     int left = Clamp(FloorToInt(inside(center.x - radius, width)), 0, width);
     int right = Clamp(CeilToInt(inside(center.x + radius + 1, width)), 0, width);

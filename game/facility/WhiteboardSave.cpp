@@ -1,4 +1,4 @@
-// What saved worlds keep of whiteboards.
+// Whiteboards in saved worlds.
 #include "game/facility/WhiteboardSync.h"
 #include "game/save/SavePart.h"
 #include "game/save/SavedObjects.h"

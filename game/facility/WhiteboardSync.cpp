@@ -34,7 +34,7 @@ void WhiteboardSync::RequestDraw(std::vector<BrushStamp> stamps) {
     if (!stamps.empty()) Send<&WhiteboardSync::CmdDraw>(std::move(stamps));
 }
 
-// Everybody may draw, so what arrives may be anything. Strokes stay far below both limits.
+// Everybody can draw, so anything could arrive. Real strokes stay far below both limits.
 static void Limit(std::vector<BrushStamp>& stamps) {
     constexpr size_t MaxStamps = 1000;
     constexpr float MaxRadius = 16; // the eraser's is 14
@@ -68,7 +68,7 @@ void WhiteboardSync::RpcClear() {
     if (!IsServer()) _board->Clear();
 }
 
-// Whole pictures
+// Complete pictures
 
 void WhiteboardSync::SyncToClient(Connection& client) {
     std::vector<uint8_t> packed = _board->GetPackedBytesImmediate();

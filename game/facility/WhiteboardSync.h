@@ -1,4 +1,4 @@
-// Lets the whole crew draw on a board, and keeps its picture for joiners and saved worlds.
+// Lets the whole crew draw on a board, and stores its picture for joiners and saved worlds.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
@@ -19,17 +19,17 @@ class WhiteboardSync : public NetworkComponent, public JoinSync {
 public:
     const std::string& WhiteboardId() const { return whiteboardId; }
 
-    // On any peer. Who draws paints its own board at once.
+    // Can be called on any peer. Players who draw see it on their own board at once.
     void RequestDraw(std::vector<BrushStamp> stamps);
     void RequestClear() { Send<&WhiteboardSync::CmdClear>(); }
 
     // On the server.
     WhiteboardSaveData GetSaveData() const;
-    void LoadSaveData(const WhiteboardSaveData& data); // for all who are in the session
+    void LoadSaveData(const WhiteboardSaveData& data); // for everyone in the session
     void ApplyDefaultDrawing();
 
     Step JoinStep() const override { return Whiteboards; }
-    void SyncToClient(Connection& client) override; // a blank board sends nothing
+    void SyncToClient(Connection& client) override; // sends nothing for a blank board
 
 protected:
     void Awake() override;

@@ -1,4 +1,4 @@
-// Drawing together, and what becomes of what others send.
+// Drawing together, and handling what others send.
 #include "game/facility/Whiteboard.h"
 
 #include "engine/net/NetworkServer.h"
@@ -16,16 +16,16 @@
 #include <algorithm>
 #include <limits>
 
-TEST_CASE("packed pictures hold two pixels a byte") {
+TEST_CASE("packed pictures have two pixels per byte") {
     using Bytes = std::vector<uint8_t>;
     CHECK(Whiteboard::PackNibbles(Bytes{0, 8, 9, 17, 255}) == Bytes{0x00, 0x11, 0xF0});
     CHECK(Whiteboard::UnpackNibbles(Bytes{0xA3, 0xF0}, 3) == Bytes{0xAA, 0x33, 0xFF});
 }
 
-TEST_CASE("all see the same drawing, whoever draws and whatever they send") {
+TEST_CASE("everyone sees the same drawing, whoever draws and whatever they send") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
-    host.Do([] { DebugConsole::CheatsUnlocked() = true; }); // nobody has to go there
+    host.Do([] { DebugConsole::CheatsUnlocked() = true; }); // so that nobody has to go there
     auto boardOf = [](PlayingMember& member) {
         return member.Do([] {
             auto boards = GameObject::FindAll<WhiteboardSync>();
@@ -50,7 +50,7 @@ TEST_CASE("all see the same drawing, whoever draws and whatever they send") {
     crew.Run(0.3);
     CHECK(isBlank(picture(host)));
 
-    // Thousands of stamps that each fill the board would stop the host.
+    // Thousands of stamps that each fill the board would freeze the host.
     guest.Do([&] {
         std::vector<BrushStamp> flood(16000, {{200, 100}, 1e6f, 3});
         flood.back().uv = {400, 100};
@@ -72,7 +72,7 @@ TEST_CASE("all see the same drawing, whoever draws and whatever they send") {
     CHECK_FALSE(isBlank(drawn));
     CHECK(drawn[50 * 256 + 46] == 0x33); // pixels 92 and 93 of row 50
     CHECK(drawn[50 * 256 + 52] == 0);    // wiped
-    CHECK(drawn.back() == 0xFF);         // the last colour there is
+    CHECK(drawn.back() == 0xFF);         // the last colour
     CHECK(picture(guest) == drawn);
 
     PlayingMember& late = crew.Join();
@@ -89,7 +89,7 @@ TEST_CASE("all see the same drawing, whoever draws and whatever they send") {
     CHECK(picture(late) == drawn);
 }
 
-TEST_CASE("a marker draws where its holder looks") {
+TEST_CASE("a marker draws where its holder is looking") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     crew.Run(1);

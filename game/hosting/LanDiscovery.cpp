@@ -43,7 +43,7 @@ void MultiInterfaceDiscovery::AdvertiseServer() {
     StopDiscovery();
     std::string error;
     if (!_server.Open(_listenPort, error))
-        LogWarning("[Discovery] others will not find this game: {}", error);
+        LogWarning("[Discovery] other players won't find this game: {}", error);
 }
 
 void MultiInterfaceDiscovery::StopDiscovery() {

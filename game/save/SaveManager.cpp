@@ -350,14 +350,14 @@ std::string SaveManager::KeepAside(const std::string& path, const char* why) {
     error = Copy(path, kept);
     if (error) std::filesystem::rename(path, kept, error); // it can't even be read
     if (!error) return kept;
-    LogError("[SaveManager] couldn't keep {} aside: {}", path, error.message());
+    LogError("[SaveManager] couldn't set {} aside: {}", path, error.message());
     return "";
 }
 
 void SaveManager::KeepDamaged(const std::string& path) {
     std::string kept = KeepAside(path, "damaged");
     if (kept.empty()) return;
-    LogWarning("[SaveManager] kept what could not be read as {}", kept);
+    LogWarning("[SaveManager] kept the unreadable file as {}", kept);
 }
 
 std::string SaveManager::StampOf(const std::string& path) {
@@ -369,5 +369,5 @@ std::string SaveManager::StampOf(const std::string& path) {
 // If two programs play the same slot, neither loses its days.
 void SaveManager::KeepForeign(const std::string& path) {
     if (!FileExists(path) || StampOf(path) == _knownWorld) return;
-    LogWarning("[SaveManager] kept what another program saved here as {}", KeepAside(path, "other"));
+    LogWarning("[SaveManager] kept another program's save as {}", KeepAside(path, "other"));
 }

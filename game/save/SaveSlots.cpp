@@ -119,7 +119,7 @@ bool SaveSlots::IsCompatible(const std::optional<SlotSaveMeta>& meta) {
 std::string SaveSlots::Choose(int slot) {
     std::error_code error;
     if (KeepsFiles() && fs::status(WorldPath(slot), error).type() == fs::file_type::none) {
-        LogError("[SaveSlots] can't look at '{}': {}", WorldPath(slot), error.message());
+        LogError("[SaveSlots] can't check '{}': {}", WorldPath(slot), error.message());
         return "Error_SavesUnreadable";
     }
     if (SlotExists(slot) && IsFromNewerGame(slot)) return "Error_WorldNewer";

@@ -223,7 +223,7 @@ void ScaffoldManager::LoadFromSnapshot(const ScaffoldSaveData& data) {
             Register(piece);
         else
             ++leftOut;
-    if (leftOut > 0) LogWarning("[ScaffoldManager] {} piece(s) left out: they can't stand there", leftOut);
+    if (leftOut > 0) LogWarning("[ScaffoldManager] left out {} piece(s) that can't be placed there", leftOut);
     RecalculateStability();
     for (auto& [id, visual] : _visuals) visual->UpdateConnectionVisuals(*_grid);
 }

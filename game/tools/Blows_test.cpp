@@ -1,4 +1,4 @@
-// How many blows a host takes from one guest: all that tools can strike, and not many more.
+// How many blows a host accepts from one guest: as many as tools can strike, and not many more.
 #include "engine/math/Random.h"
 #include "game/settings/DebugConsole.h"
 #include "game/terrain/EggTerrain.h"
@@ -12,7 +12,7 @@ static int Digs(PlayingMember& host) {
     return host.Do([] { return GameObject::Find<EggTerrain>()->DensityVersion(); });
 }
 
-TEST_CASE("no blow of a power tool is lost on a bad line, nor when it was silent for long") {
+TEST_CASE("no blow of a power tool is lost over a bad connection, even after a long silence") {
     AtTheEgg<PowerTool> at("Chainsaw", 0.6f);
     OpenTheEgg(at.crew, at.host);
     at.crew.Run(1);
@@ -30,11 +30,11 @@ TEST_CASE("no blow of a power tool is lost on a bad line, nor when it was silent
     CHECK(Digs(at.host) - digs == blows);
 }
 
-TEST_CASE("who asks for hundreds of digs and hits gets few of them, and all peers still have one egg") {
+TEST_CASE("a guest who asks for hundreds of digs and hits gets few of them, and the egg stays in sync") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     crew.AwaitWorlds();
-    host.Do([] { DebugConsole::CheatsUnlocked() = true; }); // nobody has to go there
+    host.Do([] { DebugConsole::CheatsUnlocked() = true; }); // so that nobody has to go there
     int blows = 0;
     host.Do([&] {
         EggTerrain::Dug().AddStatic(&crew, [&](Vector3, float) { ++blows; });
@@ -58,7 +58,7 @@ TEST_CASE("who asks for hundreds of digs and hits gets few of them, and all peer
     CHECK(ask(250) < 150);
     CHECK(ask(250) < 20);
     crew.Run(1);
-    CHECK(ask(3) == 6); // he may go on as others do
+    CHECK(ask(3) == 6); // the guest can continue like anyone else
     auto egg = [](PlayingMember& member) {
         std::vector<int> chunks;
         member.Do([&] { GameObject::Find<EggShellManager>()->CollectActiveChunkIds(chunks); });

@@ -38,8 +38,8 @@ ItemPose Blowtorch::ComputeHold(const HoldContext& context) {
 
 static Dynamite* StickAt(const RaycastHit& hit) { return hit.collider->gameObject.GetInParents<Dynamite>(); }
 
-// The nearest stick in reach of the flame, unless it burns already or something stands before it. Loose pieces don't
-// count: it may lie among them. It may also stick right before one's eyes.
+// The nearest stick within reach of the flame, unless it is burning already or something is in front of it. Loose
+// pieces don't count, as it can be among them. It can also be stuck right in front of the player's eyes.
 Dynamite* Blowtorch::FindTarget() const {
     if (!IsOwner() || !holder) return nullptr;
     auto wayTo = [this](const RaycastHit& hit) {

@@ -19,11 +19,11 @@ protected:
 
 private:
     Dynamite* FindTarget() const;
-    bool IsStickAStepAway() const; // or hidden behind something
+    bool IsStickAStepAway() const; // a step too far away, or hidden behind something
     void CmdIgnite(Connection& sender, Ref<NetworkIdentity> target);
 
     // Set in content
-    Ref<GameObject> flame; // there while it burns
+    Ref<GameObject> flame; // visible while it burns
     Sound flameStartSound, flameLoopSound;
     float igniteRange = 1.5f, igniteRadius = 0.15f;
 

@@ -46,7 +46,7 @@ void Bucket::Update() {
     _cooldownLeft = Max(0, _cooldownLeft - Time::Delta());
     if (IsServer() && holder) {
         _lastPlayerHeldAt = Time::Now();
-        RobotCargo::ClearAbandoned(*this); // it is the player's now
+        RobotCargo::ClearAbandoned(*this); // it belongs to the player now
     }
     ShowFill();
 }
@@ -55,7 +55,7 @@ double Bucket::SecondsSincePlayerHeld() const {
     return _lastPlayerHeldAt ? Time::Now() - *_lastPlayerHeldAt : std::numeric_limits<double>::infinity();
 }
 
-// What a robot carries is a part of the robot.
+// A bucket carried by a robot is a part of the robot.
 void Bucket::SwitchLayer() {
     bool isOnRobot = !holder && CollectorBot::IsCarrying(NetId());
     if (std::exchange(_isOnRobot, isOnRobot) == isOnRobot) return;
@@ -67,8 +67,8 @@ void Bucket::SwitchLayer() {
 
 // Collecting
 
-// Seen neither by the holder's eyes, nor from the place that they look at. Scaffolds and other pieces hide nothing: a
-// bucket reaches past them.
+// Visible neither to the holder's eyes nor from the place that they are looking at. Scaffolds and other pieces don't
+// hide anything, as a bucket reaches past them.
 static bool IsHidden(const Collider& piece, std::initializer_list<Vector3> viewpoints) {
     static const uint32_t walls = Layers::Mask({"Default", "Ground", "Doors"});
     Bounds bounds = piece.GetBounds();
@@ -80,7 +80,7 @@ static bool IsHidden(const Collider& piece, std::initializer_list<Vector3> viewp
     });
 }
 
-// The one that the holder looks at, or else the nearest to that place.
+// The one that the holder is looking at, or otherwise the nearest to that place.
 Bucket::Aim Bucket::FindBestPickup(float range) const {
     const Camera* camera = Camera::Viewer();
     if (!IsOwner() || !holder || IsFull() || !camera) return {};
@@ -99,7 +99,7 @@ Bucket::Aim Bucket::FindBestPickup(float range) const {
     for (Collider* collider : std::span(found, count)) {
         auto* pickup = collider->gameObject.GetInParents<ResourcePickup>();
         if (!pickup || pickup->Id < 0) continue;
-        bool isAimedAt = collider == seen.collider; // others may have their middle nearer
+        bool isAimedAt = collider == seen.collider; // others could have a nearer middle
         auto isOpen = [&] { return isAimedAt || !IsHidden(*collider, {eye, place - forward * Before}); };
         if (_lockedType && pickup->Type != *LockedType()) {
             best.seesOthers = best.seesOthers || isOpen();
@@ -111,8 +111,8 @@ Bucket::Aim Bucket::FindBestPickup(float range) const {
     return best;
 }
 
-// It hangs from an arm that hangs itself. Only its holder has it where he sees into it, wherever the body faces, and
-// lower the more he looks down, as he would see little but the arm.
+// It hangs from a lowered arm. Its holder alone sees it at a place where they can look inside, whichever way the body
+// faces, and lower the more they look down, as they would otherwise see little but the arm.
 ItemPose Bucket::ComputeHold(const HoldContext& context) {
     constexpr Vector3 FromEyes{0.46f, -0.74f, 0.48f};
     constexpr float Lower = 0.35f;
@@ -122,7 +122,7 @@ ItemPose Bucket::ComputeHold(const HoldContext& context) {
     return {context.aimOrigin + level * FromEyes + down, level * Quaternion::Euler(holdRotation)};
 }
 
-// It hangs at one's side, but lands where one looks: on a belt, say. A throw is aimed anyway.
+// It hangs at the player's side, but lands where the player is looking, such as on a belt. Throws are aimed anyway.
 Vector3 Bucket::ModifyDropVelocity(Vector3 velocity) const {
     constexpr float Flight = 0.35f, Lift = 0.8f; // seconds; m/s
     std::optional<Vector3> sight = holder ? holder->GetSightOrigin(*this) : std::nullopt;
@@ -134,7 +134,7 @@ Vector3 Bucket::ModifyDropVelocity(Vector3 velocity) const {
     return HeldItem::ModifyDropVelocity(velocity);
 }
 
-// What stands there may want something else, or something else wants what lies there.
+// The player's target might need something else, or the things lying there might need another tool.
 Tips::Tip Bucket::WhyNothing() const {
     constexpr float Thin = 0.01f;
     RaycastHit hit;
@@ -180,7 +180,7 @@ void Bucket::CmdCollect(Connection& sender, int pickupId) {
         ServerCollectPickup(pickupId);
 }
 
-// What does not fit is lost.
+// Anything that doesn't fit is lost.
 bool Bucket::ServerCollectPickup(int pickupId) {
     SERVER_ONLY(false);
     auto* manager = ResourcePickupManager::Instance();
@@ -218,7 +218,7 @@ void Bucket::Arrive(const Ref<GameObject>& piece, ResourceType type) {
         PlayCollectEffect(type);
 }
 
-// Giving out
+// Emptying
 
 void Bucket::ServerSpendUnits(int units) {
     SERVER_ONLY();
@@ -240,7 +240,7 @@ void Bucket::OnMachineProcess() {
     _lockedType = std::nullopt;
 }
 
-// Saves
+// Saving
 
 HeldItem::SaveData Bucket::GetItemSaveData() const {
     SaveData data = Super::GetItemSaveData();

@@ -1,8 +1,8 @@
-// Carries what is mined to the deposit machine: one resource at a time, up to so many units. Its holder aims at
-// pieces that lie about, and they fly in.
+// Carries what players have mined to the deposit machine: one resource at a time, up to `maxUnits`. Its holder aims
+// at loose pieces, and they fly in.
 //
-//     Bucket.cpp        taking in and giving out
-//     Bucket_Shows.cpp  what it shows and tells
+//     Bucket.cpp        filling and emptying
+//     Bucket_Shows.cpp  contents, displays and prompts
 #pragma once
 
 #include "game/notices/Tips.h"
@@ -15,12 +15,12 @@ class MeshRenderer;
 class ParticleSystem;
 class ResourcePickup;
 
-// How a resource looks in a bucket.
+// What a resource looks like in a bucket.
 struct BucketContents {
     ResourceType type = ResourceType::Unknown;
     std::shared_ptr<Mesh> mesh;
     std::shared_ptr<Material> material;
-    Color color; // of the crumbs that jump when some falls in
+    Color color; // of the crumbs that jump when something falls in
     RECORD(BucketContents);
 };
 
@@ -28,16 +28,16 @@ class Bucket : public HeldItem, public IDepositable {
     COMPONENT(Bucket, HeldItem);
 
 public:
-    static const std::vector<Bucket*>& All();                                     // that are enabled
-    const std::optional<ResourceType>& LockedType() const { return _lockedType; } // none: it takes any
+    static const std::vector<Bucket*>& All();                                     // all enabled ones
+    const std::optional<ResourceType>& LockedType() const { return _lockedType; } // empty: it takes any
     int CurrentUnits() const { return _units; }
     bool IsFull() const { return _units >= maxUnits; }
     float Fill() const { return maxUnits < 1 ? 0 : Clamp01(float(_units) / float(maxUnits)); }
 
     // On the server
     bool ServerCollectPickup(int pickupId);
-    void ServerSpendUnits(int units);         // whatever is left, it takes no other resource
-    double SecondsSincePlayerHeld() const;    // endless when nobody ever did
+    void ServerSpendUnits(int units);         // with anything left, it takes no other resource
+    double SecondsSincePlayerHeld() const;    // infinite if nobody ever has
     DepositedGoods GetGoods() const override; // for the deposit machine, which then empties it
     void OnMachineProcess() override;
     std::string EnterFlapState() const override { return "Bucket_Enter"; }
@@ -68,7 +68,7 @@ protected:
 private:
     struct Aim {
         ResourcePickup* pickup = nullptr;
-        bool seesOthers = false; // of another resource than what is in it
+        bool seesOthers = false; // some contain another resource than the bucket
     };
     Aim FindBestPickup(float range) const;
     Tips::Tip WhyNothing() const;
@@ -89,19 +89,19 @@ private:
     // Set in content
     int maxUnits = 10;
     float collectRange = 3.5f, collectProximity = 1.5f, collectCooldown = 0.25f;
-    float tweenDuration = 0.5f, tweenArcHeight = 1.5f; // of a piece that flies in
-    Ref<GameObject> itemPoint;                         // where it flies to
+    float tweenDuration = 0.5f, tweenArcHeight = 1.5f; // for a piece flying in
+    Ref<GameObject> itemPoint;                         // where pieces fly to
     std::vector<BucketContents> contents;
     Ref<MeshRenderer> fillLayer;
-    Vector3 emptyPosition, fullPosition, emptyScale{1, 0.01f, 1}, fullScale{1, 1, 1}; // of the layer
+    Vector3 emptyPosition, fullPosition, emptyScale{1, 0.01f, 1}, fullScale{1, 1, 1}; // for the contents
     float fillLerpSpeed = 5;
-    std::vector<std::shared_ptr<Sprite>> fillIcons; // from empty on, but for the full one
+    std::vector<std::shared_ptr<Sprite>> fillIcons; // from empty upwards, without the full one
     Ref<ParticleSystem> collectParticles;
 
     Sync<std::optional<ResourceType>> _lockedType{this, &Bucket::ShowContents};
     Sync<int> _units{this};
 
-    // Pieces that are counted, but not seen in it yet.
+    // Pieces that are counted, but not shown in it yet.
     struct Incoming {
         Ref<GameObject> piece;
         int units = 0;

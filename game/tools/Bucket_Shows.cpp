@@ -22,7 +22,7 @@ void Bucket::ShowContents() {
     if (look) fillLayer->materials = {look->material};
 }
 
-// What still flies is not in it yet.
+// Pieces that are still flying aren't in it yet.
 void Bucket::ShowFill() {
     std::erase_if(_incoming, [](const Incoming& each) { return !each.piece; });
     int units = Clamp(_units, 0, maxUnits);
@@ -49,7 +49,7 @@ HoverOutlineTarget* Bucket::GetActionPreview() const {
     return pickup ? pickup->gameObject.GetInParents<HoverOutlineTarget>() : nullptr;
 }
 
-// What it tells
+// Descriptions and prompts
 
 std::shared_ptr<Sprite> Bucket::GetIcon() const {
     if (IsFull() || fillIcons.empty()) return icon;

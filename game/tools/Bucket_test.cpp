@@ -1,4 +1,4 @@
-// The crew's daily bread: what is dug goes into a bucket, and the bucket is sold.
+// The crew's daily bread: dig, fill a bucket, and sell it.
 #include "game/tools/Bucket.h"
 
 #include "engine/net/NetworkServer.h"
@@ -41,7 +41,7 @@ TEST_CASE("a crew member digs, fills a bucket, sells it, and everybody sees the 
         });
     };
 
-    for (PlayingMember* member : {&host, &guest}) // a few pieces shall fill the bucket
+    for (PlayingMember* member : {&host, &guest}) // so that a few pieces fill the bucket
         member->Do([] { ResourcePickupManager::Instance()->fleshVolumeToUnits = 150; });
     Vector3 egg = OpenTheEgg(crew, host);
     take(*guest.Do([] { return GameObject::FindAll<Shovel>().back(); }));
@@ -91,7 +91,7 @@ TEST_CASE("a crew member digs, fills a bucket, sells it, and everybody sees the 
     CHECK(!bucket.LockedType());
 }
 
-TEST_CASE("a bucket's holder is told to take sweets by hand") {
+TEST_CASE("players holding a bucket are told to take sweets by hand") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     crew.AwaitWorlds();
@@ -100,13 +100,13 @@ TEST_CASE("a bucket's holder is told to take sweets by hand") {
         NetworkServer::Spawn(Instantiate(*Assets::LoadTemplate("Prefabs/Treats/Toffee"), Place, {}));
         host.Body()->gameObject.Get<NetworkItemSync>()->ServerGiveItem(GameObject::Find<Bucket>());
     });
-    for (float away : {1.2f, 2.8f}) { // also where only the bucket would reach
+    for (float away : {1.2f, 2.8f}) { // even where only the bucket would reach
         host.Stand(Place + Vector3{0, -0.1f, -away}, Place);
         crew.Run(1);
         host.Click();
         crew.Run(0.5);
         CHECK(LastTip(host) == "Tip_BucketNotThat");
-        crew.Run(2 * double(host.Do(&Tips::DisplaySeconds))); // until it may be said again
+        crew.Run(2 * double(host.Do(&Tips::DisplaySeconds))); // until the tip can be repeated
     }
 }
 
@@ -136,7 +136,7 @@ TEST_CASE("a bucket takes what its holder sees, and nothing from behind shell") 
     CHECK_FALSE(reaches({0.6f, -0.3f, 0.7f}));
 }
 
-TEST_CASE("a bucket holds one resource up to its brim, and so does a saved one") {
+TEST_CASE("a bucket holds one resource up to the brim, and so does a saved one") {
     PlayerCrew crew(1);
     crew.Host().Do([] {
         std::vector<Bucket*> buckets = GameObject::FindAll<Bucket>();
@@ -157,7 +157,7 @@ TEST_CASE("a bucket holds one resource up to its brim, and so does a saved one")
         CHECK(take(ResourceType::EggGold, 7)); // the rest is lost
         CHECK_FALSE(take(ResourceType::EggGold, 1));
         CHECK(bucket.GetGoods().units == 10);
-        CHECK(std::set{empty, partly, bucket.GetIcon()}.size() == 3); // the hotbar tells them apart
+        CHECK(std::set{empty, partly, bucket.GetIcon()}.size() == 3); // the hotbar can tell them apart
 
         bucket.ServerSpendUnits(4);
         loaded.ApplyItemSaveData(bucket.GetItemSaveData());
@@ -165,7 +165,7 @@ TEST_CASE("a bucket holds one resource up to its brim, and so does a saved one")
         CHECK(loaded.LockedType() == ResourceType::EggGold);
         bucket.ServerSpendUnits(9);
         CHECK(bucket.CurrentUnits() == 0);
-        CHECK_FALSE(take(ResourceType::EggBone, 1)); // still smells of gold
+        CHECK_FALSE(take(ResourceType::EggBone, 1)); // it still smells of gold
         bucket.OnMachineProcess();
         CHECK(take(ResourceType::EggBone, 1));
         loaded.ApplyItemSaveData({{"hasType", "True"}, {"lockedType", "99"}, {"units", "5"}});

@@ -1,4 +1,4 @@
-// Small things that show the same to the whole crew.
+// Small things that look the same to the whole crew.
 #include "engine/audio/Audio.h"
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/Microphone.h"
@@ -35,7 +35,7 @@ Kind& On(PlayingMember& member, uint32_t netId) {
     return member.Do([&]() -> Kind& { return *NetworkClient::Find(netId)->gameObject.Get<Kind>(); });
 }
 
-// Puts one into a member's hands, and gives its number.
+// Puts one into a member's hands, and returns its id.
 uint32_t Give(PlayerCrew& crew, PlayingMember& member, const std::string& tool) {
     uint32_t player = member.Body()->NetId();
     uint32_t id = crew.Host().Do([&] {
@@ -49,7 +49,7 @@ uint32_t Give(PlayerCrew& crew, PlayingMember& member, const std::string& tool) 
 }
 }
 
-TEST_CASE("a flashlight shines for all, and dies on the floor" * doctest::test_suite("carried")) {
+TEST_CASE("a flashlight shines for everyone, and goes out on the floor" * doctest::test_suite("carried")) {
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
@@ -70,7 +70,7 @@ TEST_CASE("a flashlight shines for all, and dies on the floor" * doctest::test_s
     crew.Run(4);
     for (size_t i = 0; i < 3; ++i) CHECK(!isLit(crew[i]));
 
-    // One that waits behind boards lights up when they are gone, and waits on, also in a saved world.
+    // One that waits behind boards lights up when they are gone, and keeps waiting, even in a saved world.
     host.Do([&] {
         const BoardedDoor& boards = *GameObject::Find<BoardedDoor>();
         auto lamps = GameObject::FindAll<Flashlight>();
@@ -95,7 +95,7 @@ TEST_CASE("a flashlight shines for all, and dies on the floor" * doctest::test_s
     CHECK(!isLit(guest));
 }
 
-TEST_CASE("a flashlight lights what its holder aims at, near and far" * doctest::test_suite("carried")) {
+TEST_CASE("a flashlight lights what its holder is aiming at, near and far" * doctest::test_suite("carried")) {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     crew.AwaitWorlds();
@@ -124,7 +124,7 @@ TEST_CASE("a flashlight lights what its holder aims at, near and far" * doctest:
     }
 }
 
-TEST_CASE("who crouches holds a tool as low as the others see it" * doctest::test_suite("carried")) {
+TEST_CASE("crouching players hold a tool as low as others see it" * doctest::test_suite("carried")) {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     guest.Stand({0, 0, -16}, {0, 1.4f, -5});
@@ -139,7 +139,7 @@ TEST_CASE("who crouches holds a tool as low as the others see it" * doctest::tes
     CHECK(height(host) == doctest::Approx(height(guest)).epsilon(0.05));
 }
 
-TEST_CASE("what is let go at a wall stays on this side of it" * doctest::test_suite("carried")) {
+TEST_CASE("an item dropped at a wall stays on this side of it" * doctest::test_suite("carried")) {
     PlayerCrew crew(2);
     PlayingMember& guest = crew[1];
     constexpr float Wall = -15;
@@ -174,7 +174,7 @@ TEST_CASE("a blowtorch lights dynamite, but not through a wall" * doctest::test_
         NetworkServer::Spawn(item);
         return *item.Get<Dynamite>();
     });
-    // It is outlined, but no hand reaches it from there.
+    // It is outlined, but out of reach from there.
     guest.Stand(place + Vector3{0, 0, -2.2f}, place + Vector3{0.45f, 0, 0});
     crew.Run(1);
     guest.Tap(Key::E);
@@ -187,7 +187,7 @@ TEST_CASE("a blowtorch lights dynamite, but not through a wall" * doctest::test_
         object.Add<BoxCollider>().SetBox({0, 0.5f, 0}, {2, 1, 0.1f});
         return object;
     });
-    guest.Stand(place + Vector3{0, 0, -0.9f}, place); // upright: nobody wants to kneel for it
+    guest.Stand(place + Vector3{0, 0, -0.9f}, place); // upright, as nobody wants to kneel for it
     crew.Run(1);
     guest.LookAt(place);
     crew.Run(0.5);
@@ -211,7 +211,7 @@ TEST_CASE("a blowtorch lights dynamite, but not through a wall" * doctest::test_
     for (size_t i = 0; i < 3; ++i) CHECK(!burns(crew[i]));
 }
 
-TEST_CASE("a blowtorch lights dynamite that hangs right before one's eyes" * doctest::test_suite("carried")) {
+TEST_CASE("a blowtorch lights dynamite right in front of its holder" * doctest::test_suite("carried")) {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     crew.RunUntil([&] { return host.InWorld(); }, 30);
@@ -245,7 +245,7 @@ TEST_CASE("a megaphone carries a voice across the hall while it is pressed" *
             static_cast<const AudioClip*>(nullptr)));
     });
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
-    host.Do([] { SettingsManager::Instance()->GetSettings().showTips = 0; }); // they ring
+    host.Do([] { SettingsManager::Instance()->GetSettings().showTips = 0; }); // they make sounds
     Give(crew, guest, "Tools/Megaphone");
     host.Stand({-13, 0, 13}, {13, 1, -15});
     guest.Stand({13, 0, -15}, {-13, 1, 13});
@@ -269,7 +269,7 @@ TEST_CASE("a megaphone carries a voice across the hall while it is pressed" *
     CHECK(hear() < pressed / 5);
 }
 
-TEST_CASE("a clipboard's page is turned for all, and its text fits the paper" *
+TEST_CASE("everyone sees a clipboard's page turned, and its text fits the paper" *
           doctest::test_suite("carried")) {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
@@ -290,7 +290,7 @@ TEST_CASE("a clipboard's page is turned for all, and its text fits the paper" *
         CHECK(board.Page() == 2);
     });
 
-    // As another language may have it.
+    // As it could be in another language.
     UiText& text = guest.Do([&]() -> UiText& {
         return *On<Clipboard>(guest, id).transform.FindChild("Page")->gameObject.Get<UiText>();
     });
@@ -306,7 +306,7 @@ TEST_CASE("a clipboard's page is turned for all, and its text fits the paper" *
     CHECK(height() <= paper.y * 1.001f);
 }
 
-TEST_CASE("a radio plays the same to all, wherever in its song they join" * doctest::test_suite("carried")) {
+TEST_CASE("a radio plays the same to everyone, whenever they tune in" * doctest::test_suite("carried")) {
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
@@ -321,7 +321,7 @@ TEST_CASE("a radio plays the same to all, wherever in its song they join" * doct
         return member.Do([&] { return On<Radio>(member, id).gameObject.Get<AudioSource>()->ClipTime(); });
     };
     CHECK(plays(guest) == "");
-    guest.Click(); // wakes it
+    guest.Click(); // wakes the display
     crew.Run(0.2);
     CHECK(plays(guest) == "Canteen");
     for (int i = 0; i < 5; ++i) guest.Click(), crew.Run(0.3);
@@ -335,7 +335,7 @@ TEST_CASE("a radio plays the same to all, wherever in its song they join" * doct
     crew.Run(1);
     CHECK(plays(late) == "Yolk");
     CHECK(Abs(time(late) - time(host)) < 0.5f);
-    CHECK(late.Do([&] { // its name runs through six letters
+    CHECK(late.Do([&] { // its name scrolls through six letters
         return On<Radio>(late, id).gameObject.GetInChildren<UiText>()->text->size();
     }) == 6);
 

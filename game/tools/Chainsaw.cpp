@@ -36,7 +36,7 @@ void Chainsaw::AnimateMechanism(float spin, float) {
     if (chainRenderer) chainRenderer->Overrides().Set("_Offset", _chainOffset);
 }
 
-// What it tells
+// Descriptions and prompts
 
 void Chainsaw::GetInfoAttributes(std::vector<ItemAttribute>& attributes) const {
     Super::GetInfoAttributes(attributes);

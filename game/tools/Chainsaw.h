@@ -1,4 +1,4 @@
-// Cuts flesh, quicker than any shovel.
+// Cuts flesh, faster than any shovel.
 #pragma once
 
 #include "game/tools/PowerTool.h"
@@ -21,10 +21,10 @@ protected:
     void AnimateMechanism(float spin, float strikePhase) override;
 
 private:
-    std::vector<std::shared_ptr<TerrainType>> breakableTypes; // none: it cuts all
+    std::vector<std::shared_ptr<TerrainType>> breakableTypes; // empty: it cuts everything
     float digStrength = 0.7f, digRadius = 0.3f;
     Ref<Renderer> chainRenderer;
-    float chainSpeed = 17; // links a second
+    float chainSpeed = 17; // links per second
 
     float _chainOffset = 0; // in links
 };

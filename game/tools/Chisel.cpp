@@ -16,9 +16,9 @@ bool Chisel::WouldAffect(const RaycastHit& hit) const {
     return chunk && chunk->CanBePeeled() && chunk->Manager();
 }
 
-// The sound rises as the piece comes off.
+// The sound's pitch rises as the piece comes off.
 SwingOutcome Chisel::OnSwingHit(const RaycastHit& hit) {
-    constexpr double Aftermath = 5; // seconds: the piece has just come off, and the button is still down
+    constexpr double Aftermath = 5; // seconds: a piece has just come off, and the button is still down
     if (!_peel.Begin(hit)) {
         if (Time::Now() > _peeledAt + Aftermath) ToolStrike::ExplainVainBlow(hit, "Tip_ChiselNeedsFlashing");
         return SwingOutcome::Ineffective;

@@ -64,7 +64,7 @@ void Clipboard::Flip(int delta) {
     Send<&Clipboard::CmdSetPage>(page);
 }
 
-// Who holds it has turned the page already.
+// The holder has already turned the page.
 void Clipboard::OnSyncedPageChanged(int, int now) {
     if (!IsOwner() || !holder) Show(now);
 }
@@ -75,7 +75,7 @@ void Clipboard::GetActionPrompts(std::vector<std::string>& prompts) const {
     prompts.push_back(ControlGlyphs::Prompt("secondary", "Prompt_PrevPage"));
 }
 
-// Saves
+// Saving
 
 HeldItem::SaveData Clipboard::GetItemSaveData() const {
     SaveData data = Super::GetItemSaveData();

@@ -1,5 +1,5 @@
-// Something to read: pages of text, or objects that are shown one at a time. Its holder turns them, and all see the
-// same page. Whoever picks up one with lore is credited with having met it.
+// Something to read: pages of text, or objects that are shown one at a time. Its holder turns the pages, and everyone
+// sees the same one. Picking up a clipboard with lore counts as having found that piece.
 #pragma once
 
 #include "game/player/items/HeldItem.h"
@@ -12,7 +12,7 @@ class Clipboard : public HeldItem {
 
 public:
     int PageCount() const { return int(pageObjects.empty() ? pages.size() : pageObjects.size()); }
-    int Page() const { return _page; } // as this peer shows it
+    int Page() const { return _page; } // as shown on this peer
 
     void GetActionPrompts(std::vector<std::string>& prompts) const override;
     SaveData GetItemSaveData() const override;
@@ -35,11 +35,11 @@ private:
     void OnSyncedPageChanged(int before, int now);
 
     // Set in content
-    std::vector<std::string> pages; // keys of their texts
+    std::vector<std::string> pages; // text keys
     Ref<LocalizedText> pageText;
     std::vector<Ref<GameObject>> pageObjects; // instead of texts
     Ref<UiText> pageNumber;
-    int loreBit = -1; // 0 to 30, each for one piece of lore; −1: none
+    int loreBit = -1; // 0 to 30, one for each piece of lore; -1: none
     int startPage = 0;
     Sound flipSound;
 

@@ -1,4 +1,4 @@
-// Shrinks the text beside it until it fits its own rectangle, whatever language it is in.
+// Shrinks the text on the same object until it fits its own rectangle, whatever language it is in.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -17,6 +17,6 @@ private:
 
     float minScale = 0.6f;
     Ref<UiText> _text;
-    float _fullSize = 0; // of the letters
-    std::string _fitted; // the wording that fits
+    float _fullSize = 0; // the original font size
+    std::string _fitted; // the text that fits
 };

@@ -64,7 +64,7 @@ void Dynamite::Update() {
     if (IsServer() && left <= 0) Explode();
 }
 
-// From hand to hand
+// Holders
 
 void Dynamite::OnPickUp() {
     _inFlight = _mayGoOff = false;
@@ -86,7 +86,7 @@ void Dynamite::OnDrop() {
     _lastVelocity = {};
 }
 
-// The peer that moves the stick feels where it lands, and the server draws the lot: once for each drop.
+// The peer that moves the stick notices the landing, and the server decides at random, once for each drop.
 void Dynamite::CmdLand() {
     if (!std::exchange(_mayGoOff, false) || holder || _hasExploded) return;
     if (Peer::Current().GetRandom().Float(0, 1) >= dropIgniteChance) return;
@@ -96,7 +96,7 @@ void Dynamite::CmdLand() {
 
 void Dynamite::OnPocketRefused() { Tips::Explain("Tip_PocketLitDynamite"); }
 
-// What it tells
+// Descriptions
 
 void Dynamite::GetInfoAttributes(std::vector<ItemAttribute>& attributes) const {
     Super::GetInfoAttributes(attributes);

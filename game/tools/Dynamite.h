@@ -1,11 +1,11 @@
-// A stick of dynamite. A blowtorch or another blast lights it, and at the end of its fuse it explodes. Thrown,
-// it sticks to what it hits: to a wall, a machine, somebody's back. One in twenty goes off where it lands.
+// A stick of dynamite. A blowtorch or another blast lights it, and it explodes when its fuse has burned down. When
+// thrown, it sticks to what it hits: a wall, a machine, somebody's back. One in twenty goes off where it lands.
 //
-// The server lights it and lets it explode. Where it sticks is found by the peer that moves it.
+// The server lights it and makes it explode. The peer that moves it finds out where it sticks.
 //
-//     Dynamite.cpp         the fuse, and what it tells
-//     Dynamite_Stick.cpp   in flight, and where it sticks
-//     Dynamite_Blast.cpp   what the explosion does
+//     Dynamite.cpp        the fuse, and what players are told
+//     Dynamite_Stick.cpp  in flight, and where it sticks
+//     Dynamite_Blast.cpp  what the explosion does
 #pragma once
 
 #include "engine/physics/Listeners.h"
@@ -28,7 +28,7 @@ public:
     bool IsLit() const { return isLit; }
     bool HasExploded() const { return _hasExploded; }
     bool IsStuck() const { return _stick->stuck; }
-    void Ignite(uint64_t creditSteamId); // on the server; 0: whoever held it last gets the credit
+    void Ignite(uint64_t creditSteamId); // on the server; 0: the credit goes to its last holder
 
     bool RackAllowedNow() const override { return CanPocket() && !IsStuck(); }
     bool CanPocket() const override { return !isLit && !_hasExploded; }
@@ -88,7 +88,7 @@ private:
     Ref<ParticleSystem> fuseParticles;
     Sound fuseLoopSound;
     float fuseDuration = 5;
-    Ref<GameObject> fuse; // is drawn in along its y axis as it burns
+    Ref<GameObject> fuse; // shortens along its y axis as it burns
     float fuseLength = 0.15f;
     Ref<GameObject> explosionObject, visualMesh; // shown and hidden by the explosion
     Ref<Light> flash;
@@ -96,10 +96,10 @@ private:
     float dropIgniteChance = 0.05f;
     float minStickSpeed = 4;
 
-    int heatDigs = 15; // as many digs stir up the egg as much
+    int heatDigs = 15; // it agitates the egg as much as this many digs
     float explosionRadius = 4, explosionForce = 700, explosionUpwardModifier = 1;
     float terrainDamageWeight = 1, terrainDamageRadius = 4, maxPickupVolume = 0.25f;
-    std::vector<std::shared_ptr<TerrainType>> breakableTerrainTypes; // none: all
+    std::vector<std::shared_ptr<TerrainType>> breakableTerrainTypes; // empty: all
     float shellHitThreshold = 1, shellDamageRadius = 4;
     int maxShellSplits = 100, shellSplitsPerFrame = 1;
     Vector2 knockOutDuration{4, 0.5f}; // at the centre, at the edge

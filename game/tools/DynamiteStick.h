@@ -8,10 +8,10 @@
 
 struct DynamiteStick {
     bool stuck = false;
-    uint32_t targetNetId = 0; // the object it rides on; 0: the world
+    uint32_t targetNetId = 0; // the object that it is stuck to; 0: the world
     int boneIndex = -1;       // of a player
     std::string followPath;   // from the object to the part that was hit
-    Vector3 localPosition;    // all seen from there
+    Vector3 localPosition;    // the pose, relative to that part
     Quaternion localRotation;
     Vector3 localContact;
 

@@ -1,4 +1,4 @@
-// The explosion: all on the server, once.
+// The explosion: everything happens on the server, once.
 #include "engine/effects/CameraShaker.h"
 #include "engine/effects/ParticleSystem.h"
 #include "engine/net/NetworkServer.h"
@@ -39,13 +39,13 @@ uint32_t Walls() {
     return layers;
 }
 
-// All things of a kind around a place, each once.
+// All things of a kind around a place, without duplicates.
 template <class Part>
 std::vector<Part*> Around(Vector3 centre, float radius,
                           Physics::Triggers triggers = Physics::Triggers::Ignore) {
     std::vector<Collider*> found;
     size_t count = 0;
-    while (count == found.size()) { // in a big heap there are many
+    while (count == found.size()) { // a big heap has many
         found.resize(2 * count + 256);
         count = Physics::OverlapSphere(centre, radius, found, ~0u, triggers);
     }
@@ -90,7 +90,7 @@ void Dynamite::Explode() {
     LightOthers(centre);
 }
 
-// Walls shield what is behind them. A bolt's own piece does not.
+// Walls protect what is behind them. A bolt's own piece doesn't.
 bool Dynamite::IsInSight(Vector3 from, Vector3 to, const ScaffoldBoltVisual* bolt) const {
     constexpr float Start = 0.1f;
     Vector3 way = to - from;
@@ -104,7 +104,7 @@ bool Dynamite::IsInSight(Vector3 from, Vector3 to, const ScaffoldBoltVisual* bol
                               shields);
 }
 
-// Who set it off learns what it can't break.
+// Tells the player who set it off what it can't break.
 void Dynamite::ShowRefusedTip(Vector3 centre) {
     const PlayerController* player = GameManager::GetPlayerControllerFromSteamId(_creditSteamId);
     if (!player || !player->Owner() || breakableTerrainTypes.empty()) return;
@@ -117,7 +117,7 @@ void Dynamite::ShowRefusedTip(Vector3 centre) {
     for (int x = -1; x <= 1; ++x)
         for (int y = -1; y <= 1; ++y)
             for (int z = -1; z <= 1; ++z) {
-                if ((x + y + z) % 2 == 0) continue; // the sides and the corners of a cube
+                if ((x + y + z) % 2 == 0) continue; // only the sides and corners of a cube
                 RaycastHit hit;
                 if (Physics::Raycast(centre, {float(x), float(y), float(z)}, hit, terrainDamageRadius, ~0u,
                                      Physics::Triggers::Ignore,
@@ -128,7 +128,7 @@ void Dynamite::ShowRefusedTip(Vector3 centre) {
 
 void Dynamite::ThrowBodies(Vector3 centre) {
     if (auto* pieces = ResourcePickupManager::Instance())
-        pieces->UnsupportPickupsNear(centre, terrainDamageRadius); // those that rest have no body
+        pieces->UnsupportPickupsNear(centre, terrainDamageRadius); // resting ones have no body
     for (Rigidbody* body : Around<Rigidbody>(centre, explosionRadius))
         if (body != itemRigidbody && !body->IsKinematic() && IsInSight(centre, body->CenterOfMass()))
             body->AddExplosion(explosionForce, centre, explosionRadius, explosionUpwardModifier);
@@ -159,7 +159,7 @@ void Dynamite::LoosenBolts(Vector3 centre) const {
         int piece, bolt;
         float amount;
     };
-    std::vector<Blow> blows; // they may bring pieces down
+    std::vector<Blow> blows; // collected first, as they can bring pieces down
     for (const ScaffoldBoltVisual* bolt : ScaffoldBoltVisual::Active()) {
         Vector3 place = bolt->transform.Position();
         float amount = Clamp01((1 - Distance(place, centre) / scaffoldRadius) * scaffoldLoosenAmount);
@@ -169,13 +169,14 @@ void Dynamite::LoosenBolts(Vector3 centre) const {
     for (const Blow& blow : blows) scaffold->RequestLoosenBolt(blow.piece, blow.bolt, blow.amount);
 }
 
-// Those that cling to something, or lie in a cart, are triggers.
+// Sticks that are attached to something, or in a cart, are triggers.
 void Dynamite::LightOthers(Vector3 centre) const {
     for (Dynamite* other : Around<Dynamite>(centre, explosionRadius, Physics::Triggers::Hit))
         if (other != this) other->Ignite(_creditSteamId);
 }
 
-// The nearest piece each time: what it splits into comes next. Whoever set off the blast gets credit for all of it.
+// Always the nearest piece, so the parts that it splits into come next. Anything that comes off is credited to the
+// player who set off the blast.
 Routine Dynamite::BreakShell(Ref<EggShellSync> shell, Vector3 centre) {
     for (int count = 0; count < maxShellSplits && shell; ++count) {
         EggShellChunk* nearest = nullptr;
@@ -193,7 +194,7 @@ Routine Dynamite::BreakShell(Ref<EggShellSync> shell, Vector3 centre) {
         if (nearest->CanBePeeled())
             shell->RequestPeelChunk(nearest->ChunkId(), player ? &player->Identity() : nullptr);
         else
-            shell->ServerBlastChunk(nearest->ChunkId(), shellHitThreshold); // heatDigs count for all
+            shell->ServerBlastChunk(nearest->ChunkId(), shellHitThreshold); // heatDigs covers all of it
         if ((count + 1) % shellSplitsPerFrame == 0) co_await NextFrame{};
     }
 }
@@ -203,7 +204,7 @@ Routine Dynamite::Vanish() {
     Destroy(gameObject);
 }
 
-// What all see and feel
+// Effects that everyone sees and feels
 
 void Dynamite::OnHasExplodedChanged() {
     if (!_hasExploded) return;

@@ -1,5 +1,5 @@
-// In flight, a stick looks ahead for players, who are hit at their bodies. On everything else it sticks when
-// physics says that it has hit. Every peer then holds it there by itself.
+// In flight, a stick looks ahead for players, so that it hits their actual bodies. It sticks to anything else when
+// the physics reports a hit. Every peer then holds it there by itself.
 #include "engine/base/Log.h"
 #include "engine/data/Format.h"
 #include "engine/objects/GameObject.h"
@@ -16,7 +16,7 @@ DESCRIBE_RECORD(DynamiteStick, stuck, targetNetId, boneIndex, followPath, localP
                 localContact)
 
 namespace {
-constexpr float Radius = 0.05f; // of the stick
+constexpr float Radius = 0.05f; // the stick's
 constexpr float BodyProbeDistance = 0.7f, BodyProbeRadius = 0.03f;
 constexpr float ThrowerGrace = 0.25f, ArmDelay = 0.15f, PendingTimeout = 1; // seconds
 constexpr float SupportInterval = 0.25f, SupportRadius = 0.08f, LoadGrace = 10;
@@ -83,7 +83,7 @@ void Dynamite::StickToPlayerAhead() {
 void Dynamite::OnContactBegin(const Contact& contact) {
     if (!IsOwner() || holder || _hasExploded) return;
     if (_mayGoOff && Time::Now() - _throwTime >= ArmDelay) {
-        _mayGoOff = IsServer(); // whose own is cleared by the command
+        _mayGoOff = IsServer(); // the server's own flag is cleared by the command
         Send<&Dynamite::CmdLand>();
     }
 
@@ -159,7 +159,7 @@ void Dynamite::Hold() {
         itemRigidbody->SetVelocity({});
         itemRigidbody->SetAngularVelocity({});
         itemRigidbody->SetKinematic(true);
-        if (stick.targetNetId != 0) // else it would push whoever carries it
+        if (stick.targetNetId != 0) // otherwise it would push whoever is carrying it
             for (const auto& solid : _solids) solid->SetTrigger(true);
     }
     transform.SetPose(frame.position + frame.rotation * stick.localPosition,
@@ -201,7 +201,7 @@ void Dynamite::ServerUnstick(const char* why) {
     LetGo();
 }
 
-// Saves: the pose is that of the item. Who carries it on the back loses it.
+// Saving: the pose is the item's own. Players who carry it on their back lose it.
 
 HeldItem::SaveData Dynamite::GetItemSaveData() const {
     SaveData data = Super::GetItemSaveData();
@@ -228,5 +228,5 @@ void Dynamite::ApplyItemSaveData(const SaveData& data) {
     else
         LogError("[Dynamite] '{}' was saved stuck, contact point missing or unreadable", gameObject.name);
     _stick = stick;
-    _nextSupportCheck = Time::Now() + double(LoadGrace); // until the walls are there
+    _nextSupportCheck = Time::Now() + double(LoadGrace); // until the walls have loaded
 }

@@ -1,4 +1,4 @@
-// Dynamite, thrown from afar over a bad line.
+// Dynamite, thrown from far away over a bad connection.
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
@@ -111,7 +111,7 @@ TEST_CASE("thrown dynamite sticks to the egg, and its blast opens shell and fles
     for (PlayingMember* member : {&at.host, &at.thrower, &at.friendly}) CHECK(!Thrown::Find(*member, id));
 }
 
-TEST_CASE("a blast lights sticks that cling to the egg, and its shell counts for whoever threw it") {
+TEST_CASE("a blast lights sticks attached to the egg, and its shell is credited to the thrower") {
     Thrown at;
     at.host.BeginShift();
     Vector3 target = at.host.Do([] {
@@ -143,7 +143,7 @@ TEST_CASE("a blast lights sticks that cling to the egg, and its shell counts for
     CHECK(peeled(at.host) == 0);
 }
 
-TEST_CASE("dynamite sticks where its thrower looks, near and far, above and below") {
+TEST_CASE("dynamite sticks where its thrower is looking, near and far, above and below") {
     Thrown at;
     at.thrower.Stand({0, 0, -15}, {0, 1.6f, -12});
     at.crew.Run(1);
@@ -174,13 +174,13 @@ TEST_CASE("dynamite sticks where its thrower looks, near and far, above and belo
     }
 }
 
-TEST_CASE("hands reach for a burning stick before all that lies beside it, and let go of a tool for it") {
+TEST_CASE("hands prefer a burning stick to everything next to it, and let go of a tool for it") {
     Thrown at;
     at.thrower.Stand({0, 0, -15}, {0, 0, -14});
     at.Give();
     at.thrower.Tap(Key::Digit2);
     at.crew.Run(0.5);
-    at.Give(); // now neither hands nor pockets are free
+    at.Give(); // now both hands and pockets are full
     auto put = [&](const char* thing, Vector3 place) {
         return at.host.Do([&] {
             GameObject& item =
@@ -199,7 +199,7 @@ TEST_CASE("hands reach for a burning stick before all that lies beside it, and l
     CHECK(at.thrower.Body()->GetItemHolder()->CurrentItem() == Thrown::Find(at.thrower, stick));
 }
 
-TEST_CASE("dynamite rides on the back of whom it hit, and comes off when it is taken") {
+TEST_CASE("dynamite rides on the back of the player it hit, and comes off when somebody takes it") {
     Thrown at;
     at.host.Stand({1, 0, -14.6f}, {9, 1.5f, -14.6f});
     at.thrower.Stand({-3, 0, -14.6f}, {1, 1.2f, -14.6f});
@@ -217,7 +217,7 @@ TEST_CASE("dynamite rides on the back of whom it hit, and comes off when it is t
     };
     Vector3 before = fromHost(at.thrower);
     CHECK(before.y > 0.5f);
-    CHECK(Vector2{before.x, before.z}.Length() < 0.28f); // on the coat, not on the capsule round it
+    CHECK(Vector2{before.x, before.z}.Length() < 0.28f); // on the coat, not on the capsule around it
     CHECK(Thrown::Find(at.thrower, id)->IsStuck());
     at.host.Hold(Key::W);
     at.crew.Run(1);
@@ -237,7 +237,7 @@ TEST_CASE("dynamite rides on the back of whom it hit, and comes off when it is t
         CHECK(Thrown::Find(*member, id)->holder);
     }
 
-    // Who keeps it in the hands is sorry.
+    // Players who keep holding it regret it.
     at.host.Do([&] { Thrown::Find(at.host, id)->Ignite(0); });
     at.crew.RunUntil([&] { return Thrown::Find(at.thrower, id)->HasExploded(); }, 7);
     at.crew.Run(0.3);
@@ -325,7 +325,7 @@ TEST_CASE("in a heap of a thousand pieces dynamite still finds what it breaks an
     CHECK(!geode);
 }
 
-TEST_CASE("the egg minds a stick at its shell, but leaves time to calm it") {
+TEST_CASE("a stick at the egg's shell agitates the egg, but leaves time to calm it") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     crew.BeginShift();
@@ -338,7 +338,7 @@ TEST_CASE("the egg minds a stick at its shell, but leaves time to calm it") {
             GameObject& object = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Dynamite"),
                                              hit.point - Vector3(0, 0, 0.2f), {});
             NetworkServer::Spawn(object);
-            object.Get<Rigidbody>()->SetKinematic(true); // as if it stuck there
+            object.Get<Rigidbody>()->SetKinematic(true); // as if it were stuck there
             stick = object.Get<Dynamite>();
             stick->Ignite(0);
         });

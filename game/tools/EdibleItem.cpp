@@ -38,7 +38,7 @@ void EdibleItem::OnSwingPeak() {
     if (_bites < biteCount) Send<&EdibleItem::CmdBite>();
 }
 
-// Nobody eats from another's hand.
+// Nobody can eat from somebody else's hand.
 void EdibleItem::CmdBite(Connection& sender) {
     if (!holder || _bites >= biteCount || holder->GetPlayer()->Owner() != &sender) return;
     _bites = _bites + 1;

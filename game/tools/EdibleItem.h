@@ -1,4 +1,4 @@
-// Is eaten bite by bite out of the hand, and then it is gone.
+// Food that its holder eats bite by bite, until it is gone.
 #pragma once
 
 #include "game/tools/SwingItem.h"
@@ -18,10 +18,10 @@ protected:
     bool UseHitDetection() const override { return false; }
     void OnSwingPeak() override;
 
-    virtual void ShowBites() = 0;   // on every peer: what is left
-    virtual void ServerOnEaten() {} // once, while it is still in the hand
+    virtual void ShowBites() = 0;   // on every peer: shows what is left
+    virtual void ServerOnEaten() {} // once, while it is still in the player's hand
     void SetBites(int bites) { _bites = Clamp(bites, 0, biteCount); }
-    // Shows one of the models, the whole one first; none after the last bite.
+    // Shows one of the models, starting with the whole one; none after the last bite.
     void ShowStage(const std::vector<Ref<GameObject>>& stages) const;
 
     int biteCount = 3; // set by the template
@@ -34,7 +34,7 @@ private:
     // Set by the template.
     Ref<ParticleSystem> biteParticles;
     Sound biteSound;
-    float finishLinger = 0.6f; // from the last bite until it is gone
+    float finishLinger = 0.6f; // from the last bite until it disappears
 
     Sync<int> _bites{this, &EdibleItem::ShowBites};
 };

@@ -50,7 +50,7 @@ void Flashlight::CmdSetOn(bool on) {
     if (holder) isOn = on;
 }
 
-// Who holds it has switched it already.
+// The holder has already switched it.
 void Flashlight::OnIsOnChanged(bool, bool now) {
     if (!IsOwner() || !holder) SetSwitch(now, _begun);
 }
@@ -64,7 +64,8 @@ void Flashlight::OnPocket() {
     if (IsServer()) isOn = false;
 }
 
-// Who holds it sees past it: near things would be lit below and beside what he aims at, if his wrist didn't turn.
+// Holders look past it: without turning the wrist, it would light nearby things below and beside what they are aiming
+// at.
 ItemPose Flashlight::ComputeHold(const HoldContext& context) {
     constexpr float Wrist = 40; // degrees
     ItemPose pose = Super::ComputeHold(context);
@@ -74,7 +75,7 @@ ItemPose Flashlight::ComputeHold(const HoldContext& context) {
     return pose;
 }
 
-// Lying about
+// On the floor
 
 void Flashlight::Update() {
     Super::Update();
@@ -103,7 +104,7 @@ void Flashlight::GetActionPrompts(std::vector<std::string>& prompts) const {
     prompts.push_back(ControlGlyphs::Prompt("primary", "Prompt_ToggleLight"));
 }
 
-// Saves
+// Saving
 
 HeldItem::SaveData Flashlight::GetItemSaveData() const {
     SaveData data = Super::GetItemSaveData();

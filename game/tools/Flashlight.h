@@ -1,5 +1,6 @@
-// A light to carry. Left on the floor it dies after a while, but not before somebody has first taken it. One that is
-// placed in the scene waits sputtering; some of these light up when the boards before them are gone.
+// A portable light. Left on the floor, it goes out after a while, but not before somebody has picked it up for the
+// first time. Those placed in the scene flicker while they wait; some only light up once the boards in front of them
+// are gone.
 #pragma once
 
 #include "game/player/items/HeldItem.h"
@@ -38,14 +39,14 @@ private:
 
     // Set in content
     Ref<ToggleableLight> lamp;
-    float dropTimeoutSeconds = 10, dyingFlickerSeconds = 2.5f; // 0 or less: it never dies
+    float dropTimeoutSeconds = 10, dyingFlickerSeconds = 2.5f; // 0 or less: it never goes out
     Ref<BoardedDoor> switchOnWhenOpened;
     bool startOn = false;
     Sound turnOnSound, turnOffSound;
 
     Sync<bool> isOn{this, &Flashlight::OnIsOnChanged};
-    Sync<double> dropOffAtTime{this}; // of GameTime; 0: it lives
+    Sync<double> dropOffAtTime{this}; // in GameTime; 0: it stays on
     Sync<bool> _awaitingPickup{this, true};
     bool _stateLoaded = false; // from a save
-    bool _begun = false;       // on this client: what changes from now on is heard
+    bool _begun = false;       // on this client: changes from now on make sounds
 };

@@ -43,8 +43,8 @@ bool Hammer::TryGetHitWithin(float range, RaycastHit& hit) const {
     return TryGetAssistedBoltHit(range, hits ? PartAt<ScaffoldVisual>(hit) : nullptr, hit) || hits;
 }
 
-// The bolt nearest to the line of sight that nothing hides. Who aims at a piece means any of its bolts; who aims right
-// at one that is a step too far away means no other, such as the one before his nose on a ladder.
+// The unhidden bolt nearest to the line of sight. Aiming at a piece means any of its bolts. Aiming right at one that
+// is a step too far away doesn't mean any other, such as one right in front of the player on a ladder.
 bool Hammer::TryGetAssistedBoltHit(float range, const ScaffoldVisual* piece, RaycastHit& hit) const {
     const Camera* camera = Camera::Viewer();
     if (!camera || boltAimAssistRadius <= 0) return false;
@@ -69,7 +69,7 @@ bool Hammer::TryGetAssistedBoltHit(float range, const ScaffoldVisual* piece, Ray
     return true;
 }
 
-// Neither scaffolds nor loose pieces hide a bolt: one strikes past a beam, and into a heap.
+// Neither scaffolds nor loose pieces hide a bolt: players can strike past a beam, and into a heap.
 bool Hammer::TryStrikeBolt(Vector3 eye, const ScaffoldBoltVisual& bolt, RaycastHit& hit) const {
     Vector3 way = bolt.AimPoint() - eye;
     const Player* player = holder ? holder->GetPlayer() : nullptr;
@@ -158,7 +158,7 @@ bool Hammer::WorkBolt(const ScaffoldBoltVisual& bolt) const {
     return true;
 }
 
-// The bolts are gathered first: working them may bring a piece down.
+// The bolts are collected first, as working on them can bring a piece down.
 int Hammer::SplashBolts(const ScaffoldBoltVisual& struck) const {
     std::vector<Ref<const ScaffoldBoltVisual>> near;
     if (boltSplashRadius > 0)
@@ -169,7 +169,7 @@ int Hammer::SplashBolts(const ScaffoldBoltVisual& struck) const {
     return int(std::ranges::count_if(near, [&](const auto& bolt) { return bolt && WorkBolt(*bolt); }));
 }
 
-// What it tells
+// Descriptions and prompts
 
 void Hammer::GetActionPrompts(std::vector<std::string>& prompts) const {
     prompts.push_back(ControlGlyphs::Prompt("primary", "Prompt_TightenBolts"));

@@ -1,6 +1,6 @@
-// Puts in the bolts of scaffolds and tightens them; its other swing loosens them, or takes away a piece that nobody
-// has bolted yet. It also knocks out the nails of boarded doors. Bolts near the line of sight need no exact aim, nor do
-// those of the piece that is struck, and one blow works all that sit close together.
+// Inserts and tightens scaffold bolts; its other swing loosens them, or removes a piece that nobody has bolted yet.
+// It also knocks out the nails of boarded-up doors. Bolts near the line of sight don't need an exact aim, and neither
+// do those of the piece that is struck; one blow works on all bolts that are close together.
 #pragma once
 
 #include "game/tools/SwingItem.h"
@@ -35,6 +35,6 @@ private:
     SwingOutcome HitNail(const DoorNail& nail);
 
     // Set in content
-    float tightenAmount = 0.25f;                               // of a bolt, by one blow
+    float tightenAmount = 0.25f;                               // how much one blow tightens a bolt
     float boltAimAssistRadius = 0.5f, boltSplashRadius = 0.5f; // metres; 0: off
 };

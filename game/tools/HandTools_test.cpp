@@ -23,7 +23,7 @@ static bool TellsWorker(AtTheEgg<Kind>& at, const std::string& tip) {
     return at.worker.Do([&] { return GameObject::Find<TipPanel>()->label->Id() == tip; });
 }
 
-TEST_CASE("a chisel peels loose shell, also with the strike that breaks it") {
+TEST_CASE("a chisel peels loose shell, even with the strike that breaks it") {
     AtTheEgg<Chisel> at("Chisel");
     auto film = [&](const std::string& name) {
         for (int i = 0; i < 5; ++i) {
@@ -51,9 +51,9 @@ TEST_CASE("a chisel peels loose shell, also with the strike that breaks it") {
     film("chisel");
     at.crew.RunUntil([&] { return LooseShell(at.host).empty() && LooseShell(at.worker).empty(); }, 5);
     CHECK(!at.Hands(at.worker).itemHolder->IsHoldingItem());
-    CHECK_FALSE(crack->IsActive()); // it went with the piece
+    CHECK_FALSE(crack->IsActive()); // it disappeared with the piece
 
-    // Both see its pieces, and who held it is told what to do, whatever else there is to tell.
+    // Both see its pieces, and its holder is told what to do, whatever else there is to say.
     for (PlayingMember* member : {&at.worker, &at.host})
         CHECK(member->Do([] {
             return std::ranges::any_of(GameObject::FindAll<ParticleSystem>(), [](const ParticleSystem* each) {
@@ -63,7 +63,7 @@ TEST_CASE("a chisel peels loose shell, also with the strike that breaks it") {
     at.crew.RunUntil([&] { return TellsWorker(at, "Tip_ToolBroke"); }, 2);
 }
 
-TEST_CASE("pieces that have come off stop no tool, not even a whole heap of them") {
+TEST_CASE("pieces that have come off don't stop a tool, not even a whole heap of them") {
     AtTheEgg<Chisel> at("Chisel");
     at.host.Do([&] {
         for (int i = 0; i < 200; ++i) {
@@ -97,7 +97,7 @@ TEST_CASE("every blow lands, however slow the machine") {
     }
 }
 
-TEST_CASE("whoever holds the button digs on, also closely past the rim of a hole in the shell") {
+TEST_CASE("players who hold the button keep digging, even close to the rim of a hole in the shell") {
     AtTheEgg<Shovel> at("Shovel");
     OpenTheEgg(at.crew, at.host);
     auto meetsShell = [&](float radius) {
@@ -120,7 +120,7 @@ TEST_CASE("whoever holds the button digs on, also closely past the rim of a hole
     CHECK(before - at.Tool(at.worker).Durability() >= 4);
 }
 
-TEST_CASE("who stands at a wall sees the tool in his hands as he sees it anywhere, before the wall") {
+TEST_CASE("players at a wall see their tool as they would anywhere else, in front of the wall") {
     AtTheEgg<Shovel> at("Shovel");
     constexpr Vector3 Blade{0, 0, 0.88f}, End{0, 0, -0.38f};
     Vector3 feet = at.worker.Body()->WorldPosition() - Vector3{0, 0, 3};
@@ -155,7 +155,7 @@ TEST_CASE("who stands at a wall sees the tool in his hands as he sees it anywher
     }
 }
 
-TEST_CASE("who clicks quickly strikes as often as who holds the button") {
+TEST_CASE("clicking quickly strikes as often as holding the button") {
     AtTheEgg<Shovel> at("Shovel");
     at.crew.frameSeconds = 0.11;
     auto strikes = [&] { return at.worker.Do([&] { return at.Tool(at.worker).IsSwinging(); }); };
@@ -176,7 +176,7 @@ TEST_CASE("who clicks quickly strikes as often as who holds the button") {
     CHECK(blows([&] { at.worker.Click(); }) >= held);
 }
 
-TEST_CASE("who works shell or flesh with the wrong tool is told, whatever else there is to tell") {
+TEST_CASE("players who work on shell or flesh with the wrong tool are told, whatever else there is to say") {
     struct Case {
         const char *tool, *answer;
         bool atFlesh;
@@ -193,7 +193,7 @@ TEST_CASE("who works shell or flesh with the wrong tool is told, whatever else t
     }
 }
 
-TEST_CASE("who has dug as far as his arm reaches is soon told to step closer") {
+TEST_CASE("players who have dug as far as they can reach are soon told to step closer") {
     AtTheEgg<Shovel> at("Shovel");
     OpenTheEgg(at.crew, at.host);
     at.worker.HoldButton();

@@ -1,5 +1,5 @@
-// What a tool's strikes show and sound like, by what they hit. content/Effects/HitSets has one for each kind
-// of edge, so that a tool's template only names it: "hitProfiles": "Effects/HitSets/Pick".
+// The effects and sounds of a tool's strikes, depending on what they hit. content/Effects/HitSets has one for each
+// kind of edge, so that a tool's template just names it: "hitProfiles": "Effects/HitSets/Pick".
 //
 //     std::shared_ptr<HitEffectProfileSet> hitProfiles;
 //
@@ -15,8 +15,8 @@
 
 struct ImpactSurface {
     SurfaceType surface = SurfaceType::Default;
-    TerrainType* layer = nullptr; // of flesh and earth; else none
-    bool effective = false;       // whether the strike did anything
+    TerrainType* layer = nullptr; // for flesh and earth, otherwise null
+    bool effective = false;       // whether the strike achieved anything
 };
 
 enum class TerrainOutcome : int32_t { Either, Dug, Bounced };
@@ -24,17 +24,17 @@ ENUM(TerrainOutcome);
 
 struct HitEffectProfileSet {
     struct Entry {
-        SurfaceType surface = SurfaceType::Default; // Default counts when nothing else fits
-        TerrainLayerSet layers;                     // this and the next only count for Terrain
+        SurfaceType surface = SurfaceType::Default; // Default is used if nothing else fits
+        TerrainLayerSet layers;                     // this and the next only apply to Terrain
         TerrainOutcome when = TerrainOutcome::Either;
         std::shared_ptr<HitEffectProfile> profile;
 
         bool Fits(const ImpactSurface& hit) const;
         RECORD(Entry);
     };
-    std::vector<Entry> entries; // the first that fits counts
+    std::vector<Entry> entries; // the first one that fits is used
 
-    const HitEffectProfile* Resolve(const ImpactSurface& hit) const; // may be none
+    const HitEffectProfile* Resolve(const ImpactSurface& hit) const; // can be null
     int Count() const { return int(entries.size()); }
 
     RECORD(HitEffectProfileSet);

@@ -6,7 +6,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("the first profile that fits a strike counts, else the last usual one") {
+TEST_CASE("the first profile that fits a strike is used, otherwise the last default one") {
     auto flesh = std::make_shared<TerrainType>(), gold = std::make_shared<TerrainType>();
     auto profile = [](const char* name) {
         auto made = std::make_shared<HitEffectProfile>();
@@ -34,7 +34,7 @@ TEST_CASE("the first profile that fits a strike counts, else the last usual one"
     CHECK(!set.Resolve({Metal, nullptr, true}));
 }
 
-TEST_CASE("every kind of tool has an answer to every surface, and no two surfaces sound alike") {
+TEST_CASE("every kind of tool has a profile for every surface, and no two surfaces sound alike") {
     Peer peer{{}};
     Peer::Scope scope(peer);
     auto sets = Assets::LoadAll<HitEffectProfileSet>("Effects/HitSets");

@@ -47,7 +47,7 @@ void Jackhammer::AnimateMechanism(float spin, float strikePhase) {
     tip->transform.SetLocalPosition(_tipRest + Vector3{0, 0, tipTravel * spin * out});
 }
 
-// What it tells
+// Descriptions and prompts
 
 void Jackhammer::GetInfoAttributes(std::vector<ItemAttribute>& attributes) const {
     Super::GetInfoAttributes(attributes);

@@ -1,4 +1,4 @@
-// Splits shell, pulls loose shell off, and digs whatever there is.
+// Splits shell, pulls off loose shell, and digs into everything else.
 #pragma once
 
 #include "game/tools/PowerTool.h"
@@ -10,7 +10,7 @@ class Jackhammer : public PowerTool {
 
 public:
     SwingToolKind StrikeKind() const override { return SwingToolKind::Pickaxe; }
-    bool StrikesAs(SwingToolKind kind) const override { // it also peels
+    bool StrikesAs(SwingToolKind kind) const override { // it peels too
         return kind == SwingToolKind::Peel || Super::StrikesAs(kind);
     }
     void GetShopDescription(std::vector<std::string>& lines) const override;
@@ -27,7 +27,7 @@ private:
     bool TryPeel(const RaycastHit& hit);
 
     float hitThreshold = 1, peelStrength = 1;
-    std::vector<std::shared_ptr<TerrainType>> breakableTypes; // none: it digs nothing
+    std::vector<std::shared_ptr<TerrainType>> breakableTypes; // empty: it can't dig
     float digStrength = 0.5f, digRadius = 0.25f;
     Ref<GameObject> tip; // the bit, which moves along z
     float tipTravel = 0.04f;

@@ -16,7 +16,7 @@ bool Maddock::WouldAffect(const RaycastHit& hit) const {
 
 SwingOutcome Maddock::OnAltSwingHit(const RaycastHit& hit) {
     if (ToolStrike::RequestDislodge(hit) || _peel.Begin(hit)) return SwingOutcome::Effective;
-    if (!HasJustWorked()) Tips::Explain("Tip_PeelNeedsLoose"); // the button is still held as a piece falls
+    if (!HasJustWorked()) Tips::Explain("Tip_PeelNeedsLoose"); // the button is still down as a piece falls
     return SwingOutcome::Ineffective;
 }
 

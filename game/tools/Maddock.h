@@ -1,4 +1,4 @@
-// A pickaxe with a second edge: its other swing turns the head over and pulls loose shell off.
+// A pickaxe with a second edge: its other swing turns the head around and pulls off loose shell.
 #pragma once
 
 #include "game/tools/PeelStroke.h"

@@ -1,4 +1,4 @@
-// Whoever presses it is heard all over the hall, and sounds like it.
+// Makes its holder heard all over the hall while the button is pressed, with the sound of a megaphone.
 #pragma once
 
 #include "game/player/items/PressedItem.h"

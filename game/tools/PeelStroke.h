@@ -1,5 +1,5 @@
 // A blow under the edge of a loose piece of shell. The piece swells at once; the work follows when the blow has been
-// felt, or before the tool breaks by it.
+// felt, or before the blow breaks the tool.
 #pragma once
 
 #include "engine/objects/Object.h"
@@ -10,7 +10,7 @@ struct RaycastHit;
 
 class PeelStroke {
 public:
-    bool Begin(const RaycastHit& hit); // false where no shell is loose
+    bool Begin(const RaycastHit& hit); // false if there is no loose shell
     void Finish(HeldItem& tool, float strength);
 
 private:

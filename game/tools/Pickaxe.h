@@ -1,4 +1,4 @@
-// Splits shell, and digs what is hard.
+// Splits shell, and digs hard materials.
 #pragma once
 
 #include "game/tools/SwingItem.h"
@@ -23,6 +23,6 @@ protected:
     bool WouldAffect(const RaycastHit& hit) const override;
 
     float hitThreshold = 1;
-    std::vector<std::shared_ptr<TerrainType>> breakableTypes; // none: it digs nothing
+    std::vector<std::shared_ptr<TerrainType>> breakableTypes; // empty: it can't dig
     float digStrength = 0.5f, digRadius = 0.25f;
 };

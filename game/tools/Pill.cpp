@@ -52,7 +52,7 @@ void Pill::GetActionPrompts(std::vector<std::string>& prompts) const {
     prompts.push_back(ControlGlyphs::Prompt("primary", "Prompt_Pill_Swallow"));
 }
 
-// Swallowed
+// Swallowing
 
 void Pill::CmdSwallow() {
     Player* player = holder ? holder->GetPlayer() : nullptr;
@@ -66,7 +66,7 @@ void Pill::CmdSwallow() {
 }
 
 void Pill::RpcSwallowFx() {
-    if (std::exchange(_effectShown, true)) return; // a modified host would fill the world with the effect
+    if (std::exchange(_effectShown, true)) return; // a modified host could repeat it endlessly
     if (const Player* player = Player::Local(); player && holder == player->GetItemHolder())
         Tips::Withdraw(HoldTip());
     for (Renderer* renderer : gameObject.GetAllInChildren<Renderer>()) renderer->SetEnabled(false);
@@ -82,7 +82,7 @@ Routine Pill::Finish() {
     Destroy(gameObject);
 }
 
-// Saves
+// Saving
 
 HeldItem::SaveData Pill::GetItemSaveData() const {
     SaveData data = Super::GetItemSaveData();

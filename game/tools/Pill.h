@@ -1,4 +1,4 @@
-// Does something to who swallows it. What, only the server knows.
+// Has an effect on players who swallow it, which only the server knows in advance.
 #pragma once
 
 #include "game/player/pills/PillEffect.h"
@@ -34,7 +34,7 @@ private:
 
     Ref<GameObject> swallowEffect;
     Sound swallowSound;
-    float releaseAfterSwing = 0.15f, finishLinger = 0.4f; // seconds in the hand, and until it is gone
+    float releaseAfterSwing = 0.15f, finishLinger = 0.4f; // seconds in the hand, and until it disappears
 
     PillEffect _effect = PillEffect::Placebo;
     bool _effectAssigned = false, _isSwallowed = false; // on the server

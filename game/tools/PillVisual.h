@@ -10,7 +10,7 @@ class PillVisual : public Component {
 
 public:
     int VariantCount() const { return int(_meshes.size()); }
-    void Show(int index); // counts round and round
+    void Show(int index); // wraps around
 
 protected:
     void Awake() override;

@@ -1,4 +1,4 @@
-// Pills, from the hand to what they do.
+// Pills, from the hand to their effects.
 #include "game/tools/Pill.h"
 
 #include "engine/audio/AudioSource.h"
@@ -26,7 +26,7 @@ bool HearsSpring() {
     return false;
 }
 
-// The second one of a crew, who swallows things.
+// The second member of a crew, who swallows things.
 struct Taster {
     int springs = 0; // frames in which the friend hears the jumps
     PlayerCrew crew{2};
@@ -67,7 +67,7 @@ struct Taster {
 };
 }
 
-TEST_CASE("a swallowed pill is gone for all, and works until the next one or its end") {
+TEST_CASE("a swallowed pill is gone for everyone, and works until the next one or its end") {
     Taster at;
     float usual = at.JumpHeight();
     at.Give(PillEffect::Jump);
@@ -101,7 +101,7 @@ TEST_CASE("a swallowed pill is gone for all, and works until the next one or its
     CHECK(!at.Active(at.host));
 }
 
-TEST_CASE("pills make legs and arms quicker") {
+TEST_CASE("pills make legs and arms faster") {
     Taster at;
     auto metres = [&] { // that the taster runs in a second
         Vector3 start{-34, 0, 1};

@@ -20,7 +20,7 @@ COMPONENT_CLASS(PowerTool) {
 }
 
 static constexpr float HitRadius = 0.05f;
-static constexpr float StrikeVolume = 0.4f; // of one, as many are heard at once
+static constexpr float StrikeVolume = 0.4f; // of a single strike, as many are heard at once
 
 void PowerTool::Awake() {
     Super::Awake();
@@ -73,7 +73,7 @@ void PowerTool::Update() {
 
 // Striking
 
-// What the tip meets.
+// What the tip is touching.
 bool PowerTool::TryCastStrike(RaycastHit& hit) const {
     constexpr float Backoff = 0.15f;
     if (!strikePoint) return false;
@@ -83,7 +83,7 @@ bool PowerTool::TryCastStrike(RaycastHit& hit) const {
                                   holder ? holder->GetPlayer() : nullptr, hit);
 }
 
-// What the holder looks at, if the tip gets there, or would from so many metres nearer.
+// What the holder is looking at, if the tip can reach it, or could from `nearer` metres closer.
 bool PowerTool::TryAimHit(RaycastHit& hit, float nearer) const {
     const Camera* camera = Camera::Viewer();
     if (!strikePoint || !camera) return false;
@@ -103,7 +103,8 @@ bool PowerTool::IsAStepShort() const {
 
 bool PowerTool::HasActionTarget() const { return IsOwner() && holder && WouldWork(); }
 
-// Slow machines show several strikes as one. Its holder sees them where he works, the others where the tip points.
+// Slow machines show several strikes as one. The holder sees them at the place they are working on, the others where
+// the tip is pointing.
 void PowerTool::Strike(int strikes) {
     RaycastHit hit;
     _touches = IsOwner() ? TryAimHit(hit) : TryCastStrike(hit);
@@ -125,7 +126,7 @@ void PowerTool::Strike(int strikes) {
     Work(hit);
 }
 
-// Whether its holder looks past the place where he last worked, at what lies farther in.
+// Whether its holder is looking past the place where they last worked, at something deeper inside.
 bool PowerTool::IsAtOwnHole() const {
     constexpr float Beside = 0.7f;
     RaycastHit wall;
@@ -134,7 +135,8 @@ bool PowerTool::IsAtOwnHole() const {
     return Distance(MoveTowards(eye, wall.point, Distance(eye, *_workPlace)), *_workPlace) < Beside;
 }
 
-// Who holds it at a loose piece doesn't mean the wall behind, unless the piece lies in the hole that he digs there.
+// Players who hold it against a loose piece don't mean the wall behind it, unless the piece is in the hole that they
+// are digging.
 void PowerTool::ExplainReach() const {
     if (IsAtOwnHole()) return Tips::Explain("Tip_HoleTooDeep");
     std::string piece = holder ? holder->WhyNotByHand() : "";

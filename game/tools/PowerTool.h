@@ -1,19 +1,19 @@
-// The base of tools with a motor. While its button is held it runs: it shakes, hums, and strikes many times a
+// The base class of tools with a motor. It runs while its button is held: it shakes, hums, and strikes many times a
 // second.
 //
 //     class Drill : public PowerTool {
 //         COMPONENT(Drill, PowerTool);
 //     protected:
-//         SwingOutcome DoWork(const RaycastHit& hit) override;          // on the holder's own peer
+//         SwingOutcome DoWork(const RaycastHit& hit) override; // on the holder's own peer
 //         SwingOutcome PredictWork(const RaycastHit& hit) const override;
 //         void AnimateMechanism(float spin, float strikePhase) override;
 //     };
 //
-// Each peer strikes by itself, for eye and ear. Only the holder's does work, once every few strikes, where the
-// holder looks.
+// Each peer simulates the strikes for their effects and sounds. Only those on the holder's peer do work, once every
+// few strikes, where the holder is looking.
 //
-//     PowerTool.cpp        running, striking, working
-//     PowerTool_Feel.cpp   what it sounds like, and how it pulls at the hands
+//     PowerTool.cpp       running, striking, working
+//     PowerTool_Feel.cpp  its sounds, and how it pulls at the hands
 #pragma once
 
 #include "game/player/items/HeldItem.h"
@@ -27,7 +27,7 @@ class PowerTool : public HeldItem {
     COMPONENT(PowerTool, HeldItem);
 
 public:
-    bool IsRunning() const { return IsOn() && holder; } // as this peer shows it
+    bool IsRunning() const { return IsOn() && holder; } // as shown on this peer
     virtual SwingToolKind StrikeKind() const = 0;
     bool StrikesAs(SwingToolKind kind) const override { return StrikeKind() == kind; }
     bool HasActionTarget() const override;
@@ -36,7 +36,7 @@ public:
     void OnUseStart() override;
     void OnUseStop() override;
     ItemPose ComputeHold(const HoldContext& context) override;
-    Effort BodyEffort() const override { return {0, 0.5f * _poseBlend}; } // leans on it
+    Effort BodyEffort() const override { return {0, 0.5f * _poseBlend}; } // the holder leans on it
 
 protected:
     void Awake() override;
@@ -67,13 +67,13 @@ private:
     void ShakeView();
 
     // Set in content. Times are seconds, lengths metres.
-    float strikeRate = 14; // a second, at full speed
-    int strikesPerHit = 6; // between two pieces of work
+    float strikeRate = 14; // per second, at full speed
+    int strikesPerHit = 6; // the work is done once in this many strikes
     float spinUpTime = 0.4f, spinDownTime = 0.2f;
-    Ref<GameObject> strikePoint; // the working tip, which looks ahead
+    Ref<GameObject> strikePoint; // the working tip, facing forward
     float strikeReach = 0.25f;
     std::shared_ptr<HitEffectProfileSet> hitProfiles;
-    Vector3 runOffset, runRotation; // how it is held while it runs
+    Vector3 runOffset, runRotation; // how it is held while running
     float shakePosition = 0.008f, shakeRotation = 1.5f;
     float airShakeMagnitude = 0, contactShakeMagnitude = 0.35f; // of the holder's view
     Sound startSound, idleLoopSound, strikeLoopSound;
@@ -87,7 +87,7 @@ private:
     bool _touches = false;
     float _touchBlend = 0;
     int _strikesUntilHit = 1;
-    std::optional<Vector3> _workPlace; // where its holder last did any
+    std::optional<Vector3> _workPlace; // where its holder last did any work
     SoundHandle _idleLoop, _strikeLoop, _fadingIdle, _fadingStrike;
     std::shared_ptr<CameraShake> _viewShake;
     float _seed = 0;

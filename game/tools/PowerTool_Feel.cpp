@@ -1,11 +1,11 @@
-// What a running tool sounds like, and how it pulls at hands and eyes.
+// A running tool's sounds, and how it pulls at hands and eyes.
 #include "engine/effects/CameraShaker.h"
 #include "engine/math/Noise.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/tools/PowerTool.h"
 
-// Who joins hears it run, not start.
+// Joiners hear it running, not starting.
 void PowerTool::OnClientStart() {
     if (isRunning) StartLoops();
     _wasOn = isRunning;

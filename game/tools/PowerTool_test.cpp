@@ -1,4 +1,4 @@
-// Tools with a motor, in the hands of a member of somebody else's session.
+// Tools with a motor, held by a member of somebody else's session.
 #include "engine/effects/CameraShaker.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/render/Camera.h"
@@ -44,8 +44,7 @@ void LayPiece(AtTheEgg<PowerTool>& at, Vector3 place) {
 }
 }
 
-TEST_CASE(
-    "a jackhammer splits shell and pulls it off as long as the button is held, and the others see it run") {
+TEST_CASE("a jackhammer splits and pulls off shell while the button is held, and the others see it run") {
     AtTheEgg<PowerTool> at("Jackhammer", 1);
     auto chunks = [&] {
         return at.host.Do([] {
@@ -62,14 +61,14 @@ TEST_CASE(
     CHECK(at.host.Do([&] { return at.Tool(at.host).IsRunning(); }));
     CHECK(chunks() > before);
     int strikes = durability - at.Tool(at.host).Durability();
-    CHECK(strikes >= 6); // 14 / 6 a second
+    CHECK(strikes >= 6); // 14 / 6 per second
     CHECK(strikes <= 10);
     Film(at, "jackhammer");
     at.worker.HoldButton("leftButton", false);
     at.crew.Run(0.5);
     CHECK(!at.host.Do([&] { return at.Tool(at.host).IsRunning(); }));
 
-    // It shakes the view of whoever holds it, until it is taken away.
+    // It shakes its holder's view, until it is taken away.
     auto isViewSteady = [&] {
         auto shift = [] { return CameraShaker::Current()->transform.LocalPosition(); };
         Vector3 before = at.worker.Do(shift);
@@ -79,7 +78,7 @@ TEST_CASE(
     at.worker.HoldButton();
     at.crew.Run(0.5);
     CHECK_FALSE(isViewSteady());
-    at.host.Do([&] { // as a magnet does
+    at.host.Do([&] { // like a magnet does
         PowerTool& tool = at.Tool(at.host);
         tool.ServerTakeFromHolder();
         tool.ServerGiveToHost();
@@ -88,7 +87,7 @@ TEST_CASE(
     CHECK(isViewSteady());
 }
 
-TEST_CASE("who holds a jackhammer at a loose piece isn't sent to the shell behind it") {
+TEST_CASE("players who hold a jackhammer against a loose piece aren't sent to the shell behind it") {
     AtTheEgg<PowerTool> at("Jackhammer", 5.3f);
     Vector3 eye = at.worker.Do([] { return Camera::Viewer()->transform.Position(); });
     auto answer = [&] {
@@ -117,8 +116,7 @@ TEST_CASE("who holds a jackhammer at a loose piece isn't sent to the shell behin
     CHECK(answer() == "Info_HandsFull");
 }
 
-TEST_CASE(
-    "a jackhammer works past what it has dug, and its holder learns when the hole is as deep as it reaches") {
+TEST_CASE("a jackhammer digs ever deeper, and its holder is told when the hole is as deep as it can reach") {
     AtTheEgg<PowerTool> at("Jackhammer", 1.3f);
     Vector3 eye = at.worker.Do([] { return Camera::Viewer()->transform.Position(); });
     LayPiece(at, MoveTowards(eye, at.target, 0.9f));
@@ -134,7 +132,7 @@ TEST_CASE(
     TakePicture(at.crew, at.worker, "jackhammer-hole");
 }
 
-TEST_CASE("from the egg's cup a jackhammer gets through the plating, from the rim too and with low eyes") {
+TEST_CASE("from the egg's cup a jackhammer gets through the plating, even from the rim and with low eyes") {
     const Vector3 yolk{0, 4.08f, 0};
     for (float beside : {0.0f, 2.0f}) {
         CAPTURE(beside);
@@ -181,7 +179,7 @@ TEST_CASE("a chainsaw cuts flesh, and nothing else") {
     Film(at, "chainsaw");
 }
 
-TEST_CASE("a jackhammer breaks geodes, and dynamite all of one at once") {
+TEST_CASE("a jackhammer breaks geodes, and dynamite a whole one at once") {
     AtTheEgg<PowerTool> at("Jackhammer");
     Vector3 place{0, 0.4f, -16};
     auto gold = [&] { return at.host.Do([] { return GameObject::FindAll<ResourcePickup>().size(); }); };

@@ -44,7 +44,7 @@ Radio::Choice Radio::Told() const { return {isOn, Clamp(station.Get(), 0, Statio
 void Radio::Update() {
     Super::Update();
     if (_startedAt < 0) return;
-    constexpr double Grace = 0.5; // seconds in which a world that is just being told of makes no noise
+    constexpr double Grace = 0.5; // seconds during which a world that is being received stays quiet
     if (!IsOwner() || !holder) Choose(Told(), Time::Now() > _startedAt + Grace);
     Tune();
     ShowControls();
@@ -91,7 +91,7 @@ float Radio::BroadcastTime(const RadioStation& station) {
     return float(time < 0 ? time + length : time);
 }
 
-// Whatever plays fades before the next one begins. One that lags behind the others begins anew.
+// The current sound fades out before the next one begins. If it lags behind the others, it starts again.
 void Radio::Tune() {
     const RadioStation* wanted = Chosen();
     if (_playing && !_waits && source->IsPlaying()) {
@@ -120,7 +120,7 @@ void Radio::Begin(const RadioStation& begun) {
     source->Play();
 }
 
-// What it tells
+// Descriptions and prompts
 
 std::string Radio::StationLabel() const {
     if (!_chosen.on) return LocalizationManager::Get("Radio_Off");

@@ -1,5 +1,5 @@
-// A radio to carry. Its stations go on whether or not anybody listens: whoever tunes in to one hears the same moment
-// of it as all others.
+// A portable radio. Its stations keep playing whether or not anybody listens: everybody who tunes in to one hears the
+// same moment of it.
 //
 //     Radio.cpp        power, station and sound
 //     Radio_Shows.cpp  its buttons, antenna, cone and display
@@ -16,7 +16,7 @@ class SkinnedMeshRenderer;
 class UiText;
 
 struct RadioStation {
-    std::string nameKey; // none: its number
+    std::string nameKey; // empty: its number
     std::shared_ptr<AudioClip> clip;
     float volume = 1, startOffset = 0;
     RECORD(RadioStation);
@@ -43,7 +43,7 @@ protected:
 private:
     static constexpr int StationCount = 4;
 
-    // What its user has chosen. The holder's own radio obeys at once, the others when the server tells them.
+    // What its user has chosen. The holder's own radio reacts at once, the others when the server tells them.
     struct Choice {
         bool on = false;
         int station = 0;
@@ -57,10 +57,10 @@ private:
     const RadioStation* Chosen() const { return _chosen.on ? &stations[size_t(_chosen.station)] : nullptr; }
     void Tune();
     void Begin(const RadioStation& station);
-    static float BroadcastTime(const RadioStation& station); // in its clip
+    static float BroadcastTime(const RadioStation& station); // the current position in its clip
     std::string StationLabel() const;
 
-    // What it shows
+    // Moving parts and display
     enum Part { Button1, PowerButton = StationCount, Antenna, Speaker, PartCount };
     void Bend(Part part, float weight, float seconds, Ease ease);
     void ShowControls();
@@ -73,12 +73,12 @@ private:
     Ref<AudioSource> source;
     float masterVolume = 1;
     float switchFade = 0.06f;     // seconds
-    float resyncThreshold = 1.5f; // seconds that it may lag behind the others
+    float resyncThreshold = 1.5f; // how many seconds it can lag behind the others
     Sound stationClick, powerClick;
     Ref<SkinnedMeshRenderer> bodyMesh;
     Ref<UiText> stationDisplay;
     float antennaExtendedWeight = 50;  // while nobody holds it
-    float speakerFullScaleRms = 0.16f; // as loud as its cone can show
+    float speakerFullScaleRms = 0.16f; // the loudness at which its cone moves fully
     bool stationPressWakes = true;
 
     Sync<bool> isOn{this};
@@ -86,9 +86,9 @@ private:
     Choice _chosen;
     double _startedAt = -1; // on this client; -1: not yet
 
-    const RadioStation* _playing = nullptr; // what its source plays or waits for
+    const RadioStation* _playing = nullptr; // what its source is playing or waiting for
     std::shared_ptr<const ClipData> _samples;
-    bool _waits = false; // for them
+    bool _waits = false; // for the samples
     float _level = 0;    // 0 to 1
 
     struct Bent {

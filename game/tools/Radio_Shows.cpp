@@ -8,7 +8,7 @@
 
 #include <algorithm>
 
-// Moves a part on its way to a weight; at once for the first time.
+// Moves a part towards a weight; the first time, at once.
 void Radio::Bend(Part part, float weight, float seconds, Ease ease) {
     constexpr const char* Names[] = {"Button1",     "Button2", "Button3", "Button4",
                                      "PowerButton", "Antenna", "Speaker"};
@@ -36,7 +36,7 @@ void Radio::ShowControls() {
         Bend(Antenna, antennaExtendedWeight, 0.45f, Ease::OutBack);
 }
 
-// The cone follows what is heard, the low notes most.
+// The cone follows the sound, especially the low notes.
 void Radio::MoveSpeaker() {
     constexpr float Attack = 0.02f, Release = 0.09f, BassWeighting = 0.8f;
     float loudness = 0;
@@ -55,7 +55,7 @@ void Radio::MoveSpeaker() {
     Bend(Speaker, _loudness < 0.001f ? 0 : 100 * _loudness, 0, Ease::Linear);
 }
 
-// The station's name, in six letters; a longer one runs through them after a while.
+// The station's name, in six letters; a longer one scrolls after a while.
 void Radio::ShowStation() {
     constexpr size_t Width = 6, Gap = 5;
     constexpr double HoldSeconds = 1.4, LettersPerSecond = 4;

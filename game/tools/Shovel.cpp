@@ -10,7 +10,7 @@
 
 COMPONENT_CLASS(Shovel) { FIELDS(digStrength, digRadius, breakableTypes); }
 
-// Through a narrow hole one aims closely past the shell, at which a blade is of no use.
+// When digging through a narrow hole, players aim close past the shell, which a blade can't dig.
 bool Shovel::TryGetHitWithin(float range, RaycastHit& hit) const {
     constexpr float Thin = 0.005f;
     if (!Super::TryGetHitWithin(range, hit)) return false;

@@ -1,4 +1,4 @@
-// Digs what is soft.
+// Digs soft materials.
 #pragma once
 
 #include "game/tools/SwingItem.h"
@@ -25,5 +25,5 @@ protected:
 
 private:
     float digStrength = 0.7f, digRadius = 0.3f;
-    std::vector<std::shared_ptr<TerrainType>> breakableTypes; // none: it digs all
+    std::vector<std::shared_ptr<TerrainType>> breakableTypes; // empty: it digs everything
 };

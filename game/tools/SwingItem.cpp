@@ -65,15 +65,15 @@ bool SwingItem::WorksWithin(float range) const {
 bool SwingItem::HasActionTarget() const { return IsOwner() && holder && WorksWithin(hitRange); }
 bool SwingItem::IsAStepShort() const { return WorksWithin(hitRange + ToolStrike::AStep); }
 
-// A swing begins and ends
+// Starting and ending a swing
 
-// Who looks to a side swings from there.
+// Players who look to one side swing from there.
 static float DrawBlend(float lookBias) {
     float centre = (Clamp(lookBias, -1.0f, 1.0f) + 1) / 2;
     return Peer::Current().GetRandom().Float(Clamp01(centre - 0.35f), Clamp01(centre + 0.35f));
 }
 
-// Who clicks shortly before the tool is ready again means the next blow.
+// Clicking shortly before the tool is ready again means the next blow.
 void SwingItem::Press(bool alt) {
     constexpr float Early = 0.4f;
     _pressLeft = Early;
@@ -87,7 +87,7 @@ void SwingItem::Begin(bool alt) {
     _swinging = true;
     _alt = alt;
     _quarry = ToolStrike::FindQuarry(*this, hitRange);
-    if (_quarry && WorksWithin(hitRange)) _quarry = nullptr; // who works means his work
+    if (_quarry && WorksWithin(hitRange)) _quarry = nullptr; // players who can work mean their work
     StartSwing(alt, DrawBlend(_lookBias));
     Send<&SwingItem::CmdSwing>(_lookBias, alt);
 }
@@ -159,7 +159,7 @@ void SwingItem::Update() {
     _time += _impactLeft > 0 ? time * _impactTimeScale : time;
     if (!IsOwner()) return;
 
-    // Also when no frame shows that moment.
+    // Even if no frame shows that moment.
     if (_time >= _blowAt) {
         _blowAt = Never;
         UseHitDetection() ? Strike() : OnSwingPeak();
@@ -169,7 +169,7 @@ void SwingItem::Update() {
 
 // The blow
 
-// A blow comes a moment after the click. What runs has run on by then, and is hit all the same.
+// A blow comes a moment after the click. A fast creature has moved on by then, and is hit all the same.
 bool SwingItem::TryHitQuarry(RaycastHit& hit) const {
     constexpr float RunsOn = 1;
     return _quarry && ToolStrike::TryHitQuarry(*this, *_quarry, hitRange + RunsOn, hit);
@@ -183,7 +183,7 @@ void SwingItem::Strike() {
     SwingOutcome outcome = _alt ? OnAltSwingHit(hit) : OnSwingHit(hit);
     if (outcome == SwingOutcome::None) return;
     if (showsItself)
-        NoteWork(); // blows alone break it
+        NoteWork(); // only blows break it
     else
         ShowImpact(hit.point, hit.normal, ToolStrike::ResolveImpactSurface(hit, outcome));
     if (outcome != SwingOutcome::Effective) return;
@@ -194,7 +194,7 @@ void SwingItem::Strike() {
 
 std::string SwingItem::WhyMissed() const { return holder ? holder->WhyNotByHand() : ""; }
 
-// Whoever stands too far away feels that, and is told; and so is who strikes at what lies about.
+// Players who are too far away are told so, and so are those who strike at things lying around.
 void SwingItem::FallShort() {
     const Camera* eye = Camera::Viewer();
     RaycastHit beyond;
@@ -219,7 +219,7 @@ void SwingItem::ShowImpact(Vector3 point, Vector3 normal, const ImpactSurface& s
                                        surface.effective);
 }
 
-// The others know it before they play the blow.
+// The others are told before they play the blow.
 void SwingItem::TuneHit(float share) {
     _hitTune = Clamp01(share);
     Send<&SwingItem::CmdTuneHit>(*_hitTune);
@@ -270,13 +270,13 @@ ItemPose SwingItem::ComputeHold(const HoldContext& context) {
     Quaternion turn;
     firmness = IsSwinging() ? 1 : 0;
     if (IsSwinging()) {
-        // A curve from rest by the start pose to the end pose, and back as the value falls.
+        // A curve from the resting pose past the start pose to the end pose, and back as the value falls.
         float t = CurveValue(), u = 1 - t;
         holdOffset += _start.position * (2 * u * t) + _end.position * (t * t);
         turn = Slerp(Slerp(Quaternion(), _start.rotation, t), Slerp(_start.rotation, _end.rotation, t), t);
     }
     if (_recoilTime < _recoil.seconds) {
-        float share = Sin(Pi * Sqrt(_recoilTime / _recoil.seconds)); // quickly there, slowly back
+        float share = Sin(Pi * Sqrt(_recoilTime / _recoil.seconds)); // fast at first, then slowly back
         holdOffset += _recoil.position * share;
         turn = turn * Quaternion::Euler(_recoil.rotation * share);
     }

@@ -20,7 +20,7 @@ bool IsSecret(const TerrainType& type) {
     return tunnel && tunnel->HasLayer(&type);
 }
 
-// As a list; empty if none is to be named.
+// As a list; empty if none can be named.
 static std::string LayerNames(Types breakable) {
     std::vector<std::string> names;
     for (auto& type : breakable)

@@ -20,7 +20,7 @@ DESCRIBE_RECORD(ToolSafetyNet::Loadout, label, tools)
 COMPONENT_CLASS(ToolSafetyNet) { FIELDS(loadouts, dispenser, shop, dispenserDoorIds, announcement); }
 
 namespace {
-// Nobody gets at what lies in the room of somebody who isn't there.
+// Nobody can get at things in an absent player's room.
 bool HasUsable(const ShopItemData& tool) {
     const Class& kind = tool.spawnPrefab->Get<HeldItem>()->GetClass();
     return std::ranges::any_of(GameObject::FindAll<HeldItem>(), [&](const HeldItem* item) {

@@ -1,5 +1,5 @@
-// Keeps a crew from being stranded. While there is no set of tools with which it can earn, the shop opens ahead
-// of its order; and who could not even pay for the cheapest set gets what is missing from the dispenser, once.
+// Keeps a crew from getting stuck. While it has no complete set of tools to earn money with, the shop opens before
+// its work order; and a crew that can't even afford the cheapest set gets the missing tools from the dispenser, once.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -29,10 +29,10 @@ private:
     // Set in content
     std::vector<Loadout> loadouts;
     Ref<ShopDispenser> dispenser;
-    Ref<ShopApp> shop; // as whose prices count
+    Ref<ShopApp> shop; // whose prices are used
     std::vector<std::string> dispenserDoorIds{"shop"};
     std::string announcement = "ToolRescue";
 
     double _nextCheck = 0, _readySince = -1;
-    bool _dispensed = false; // since the last time that a set was whole
+    bool _dispensed = false; // since a set was last complete
 };

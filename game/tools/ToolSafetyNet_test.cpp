@@ -8,7 +8,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("a crew without a bucket finds the shop open, and gets one when nobody can pay for it") {
+TEST_CASE("a crew without a bucket finds the shop open, and gets one if nobody can afford it") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     host.BeginShift();
@@ -43,7 +43,7 @@ TEST_CASE("a crew without a bucket finds the shop open, and gets one when nobody
     crew.Run(6);
     CHECK(opened == 1);
     CHECK(buckets() == 1);
-    spend(1100); // enough for the bucket, not for its way here and the tax
+    spend(1100); // enough for the bucket, but not for shipping and tax
     crew.Run(6);
     CHECK(buckets() == 2);
 }

@@ -29,7 +29,7 @@
 
 namespace ToolStrike {
 
-// Pieces that have come off lie before the wall, and stop no tool.
+// Pieces that have come off lie in front of the wall, and don't stop tools.
 static bool IsLoosePiece(GameObject& object) {
     return object.GetInParents<ResourcePickup>() || object.GetInParents<PhysicsPickup>();
 }
@@ -56,17 +56,17 @@ static FreedDeposit* DepositAt(const RaycastHit& hit) {
     return hit.collider->gameObject.GetInParents<FreedDeposit>();
 }
 
-// Whoever stands on the yolk can't aim at it: a strike so near to its middle counts.
+// Players standing on the yolk can't aim at it, so a strike this close to its middle counts.
 static constexpr float BesideYolk = 0.8f;
 
-// The one that the order asks for.
+// If the current order asks for it.
 static FreedDeposit* YolkNear(const RaycastHit& hit, float distance) {
     if (!DailyTaskManager::AsksFor(WorkOrderVerb::FindYolk)) return nullptr;
     auto* yolk = GameObject::Find<YolkSpecimen>();
     return yolk && Distance(yolk->transform.Position(), hit.point) < distance ? yolk : nullptr;
 }
 
-static constexpr float Beside = 0.3f; // what is quick
+static constexpr float Beside = 0.3f; // for fast creatures
 
 IStrikeable* CreatureAt(const RaycastHit& hit) {
     if (auto* struck = hit.collider->gameObject.GetInParents<IStrikeable>()) return struck;
@@ -133,7 +133,7 @@ bool RequestDislodge(const FreedDeposit* deposit) {
 bool RequestDislodge(const RaycastHit& hit) { return RequestDislodge(DepositAt(hit)); }
 
 void ExplainVainBlow(const RaycastHit& hit, const std::string& tip, float again) {
-    if (CreatureAt(hit)) return; // no work was meant
+    if (CreatureAt(hit)) return; // it wasn't meant as work
     bool isMate = hit.collider->gameObject.GetInParents<Player>();
     Tips::Explain(isMate ? "Tip_MateInTheWay" : tip, again, 0);
 }
@@ -143,13 +143,14 @@ static EggShellChunk* ShellAt(const RaycastHit& hit) {
     return chunk && chunk->Manager() ? chunk : nullptr;
 }
 
-// Once all orders are done, nobody means to dig.
+// Once all orders are done, nobody wants to dig any more.
 static bool IsHunt() {
     const DailyTaskManager* orders = DailyTaskManager::Instance();
     return orders && !orders->CurrentStep();
 }
 
-// Why a blow at a thing is vain, as the key of a tip. A deposit that has just been freed mostly falls out by itself.
+// Why a blow at a thing has no effect, as a tip's key. A deposit that has just been freed usually falls out by
+// itself.
 static const char* WhyNotByTool(const HeldItem& item) {
     constexpr double FallsOut = 2; // seconds
     const auto* deposit = dynamic_cast<const FreedDeposit*>(&item);
@@ -167,11 +168,11 @@ static SwingOutcome Dig(const RaycastHit& hit, Types breakable, bool isBlade, fl
     const auto* item = hit.collider->gameObject.GetInParents<HeldItem>();
     const char* why = item && result != TerrainDigging::Result::Dug ? WhyNotByTool(*item) : "";
     if (*why) {
-        ExplainVainBlow(hit, why, Tips::DisplaySeconds()); // hands that try it next get the same answer
+        ExplainVainBlow(hit, why, Tips::DisplaySeconds()); // trying it by hand next gives the same answer
         return SwingOutcome::Ineffective;
     }
     if (result == TerrainDigging::Result::Refused && !YolkNear(hit, BesideYolk) && !IsHunt()) {
-        constexpr float InSight = 2, Again = 20; // then no other tool is needed
+        constexpr float InSight = 2, Again = 20; // no other tool is needed then
         YolkNear(hit, InSight) ? Tips::Explain("Tip_StrikeYolk", Again, 0)
                                : TerrainDigging::ShowRefusedTip(refused, !isBlade);
     }
@@ -194,7 +195,7 @@ SwingOutcome PickWork(const RaycastHit& hit, float hitThreshold, Types breakable
     if (RequestDislodge(hit)) return SwingOutcome::Effective;
     EggShellChunk* chunk = ShellAt(hit);
     if (chunk && chunk->CanBePeeled()) {
-        constexpr double Aftermath = 5; // seconds: a blow has just set it loose, and the button is still down
+        constexpr double Aftermath = 5; // seconds: a blow has just loosened it, and the button is still down
         if (Time::Unscaled() > EggShellSync::LocalHitRequestTime() + Aftermath)
             ExplainVainBlow(hit, "Tip_PeelableShell");
         return SwingOutcome::Ineffective;

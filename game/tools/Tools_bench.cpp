@@ -14,7 +14,7 @@
 #include <algorithm>
 #include <chrono>
 
-// What a strike with a shovel costs a host beyond its usual frames, from the swing until the flesh is dug.
+// How long a strike with a shovel takes a host beyond its usual frames, from the swing until the flesh is dug.
 static void Strike(benchmark::State& state) {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();

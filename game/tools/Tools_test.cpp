@@ -10,7 +10,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("a pickaxe splits the shell where one looks, and a friend sees the swing") {
+TEST_CASE("a pickaxe splits the shell where the player is looking, and a friend sees the swing") {
     AtTheEgg<SwingItem> at("Pickaxe");
     auto& crew = at.crew;
     int durability = at.Tool(at.host).Durability();
@@ -53,7 +53,7 @@ TEST_CASE("the other side of a mattock peels loose shell off the egg") {
     AtTheEgg<SwingItem> at("Maddock");
     CrackShell(at.crew, at.host);
     REQUIRE(LooseShell(at.worker).size() == 1);
-    at.host.Do([&] { // a big piece, with two strokes left to do
+    at.host.Do([&] { // a big piece that needs two more strokes
         int chunk = LooseShell(at.host)[0];
         float resistance = GameObject::Find<EggShellManager>()->PeelableChunk(chunk)->PeelResistance();
         GameObject::Find<EggShellSync>()->RequestPeelHit(chunk, resistance - 1.5f, nullptr);

@@ -1,4 +1,4 @@
-// A crew member before the egg, with a tool in the hands, in a session that somebody else hosts.
+// A crew member in front of the egg, holding a tool, in a session hosted by somebody else.
 #pragma once
 
 #include "engine/net/NetworkClient.h"
@@ -24,7 +24,7 @@ inline std::vector<int> LooseShell(PlayingMember& member) {
     return pieces;
 }
 
-// Makes a piece of shell loose, where tools would hit it. Tells where.
+// Loosens a piece of shell where tools would hit it. Returns its position.
 inline Vector3 CrackShell(CrewBase& crew, PlayingMember& host, float height = 0.8f) {
     Vector3 place = host.Do([&] {
         RaycastHit hit;
@@ -37,7 +37,7 @@ inline Vector3 CrackShell(CrewBase& crew, PlayingMember& host, float height = 0.
     return place;
 }
 
-// Takes that piece off, and away.
+// Removes that piece completely.
 inline Vector3 OpenTheEgg(CrewBase& crew, PlayingMember& host, float height = 0.8f) {
     Vector3 place = CrackShell(crew, host, height);
     host.Do([&] {
