@@ -8,6 +8,7 @@
 #include "game/player/PlayerController.h"
 #include "game/player/testing/PlayerCrew.h"
 #include "game/player/voice/PlayerVoiceChat.h"
+#include "game/settings/DebugConsole.h"
 #include "game/settings/Settings.h"
 #include "game/terrain/EggTerrainSync.h"
 
@@ -33,6 +34,7 @@ TEST_CASE("four friends in one household join together, dig hard and talk withou
         });
     crew.AwaitWorlds();
     crew.Host().BeginShift();
+    crew.Host().Do([] { DebugConsole::CheatsUnlocked() = true; }); // nobody has to walk to the egg
     for (size_t i = 1; i <= 4; ++i)
         crew[i].Do([] { SettingsManager::Instance()->GetSettings().pushToTalk = 1; });
     crew.Run(0.5);
