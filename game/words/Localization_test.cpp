@@ -269,7 +269,7 @@ TEST_CASE("a text follows the language, and becomes plain where its font lacks l
     localized.SetKey("Player_DefaultName", {2});
     CHECK(std::string(text.text) == "Worker 2");
     words.SetLanguage("GERMAN");
-    CHECK(std::string(text.text) == "Arbeiter 2");
+    CHECK(std::string(text.text) == "Mitarbeiter 2");
 
     // Even a text that nobody localizes is laid out again: Turkish has its own capitals.
     UiText& sign = GameObject::Create("sign").Add<UiText>();
