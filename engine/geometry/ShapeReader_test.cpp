@@ -216,7 +216,7 @@ TEST_CASE("a mistake in a description is reported with its line") {
           "line 3: this part has no known shape, such as \"box\": [1, 1, 1]");
     CHECK(message("{\"ball\": 1, \"color\": \"bleu\"}") ==
           "line 1: 'bleu' is neither a colour like \"#ff8000\" nor one of Settings/Colors.json");
-    CHECK(message("{\"ball\": 1, \"scale\": 0}") == "line 1: a scale is greater than 0; see \"mirror\"");
+    CHECK(message("{\"ball\": 1, \"scale\": 0}") == "line 1: a scale must be greater than 0; see \"mirror\"");
 }
 
 TEST_CASE("equal sources give the same mesh to all peers") {
@@ -241,6 +241,6 @@ TEST_CASE("equal sources give the same mesh to all peers") {
     CHECK(!load(a, "\"Meshes/Missing\""));
     CHECK_THROWS_WITH_AS(load(a, "\"Meshes/Broken\""), doctest::Contains("Meshes/Broken.json:3: "),
                          JsonError);
-    CHECK_THROWS_WITH_AS(load(a, "\"Meshes/Endless\""), doctest::Contains("part of itself"), JsonError);
+    CHECK_THROWS_WITH_AS(load(a, "\"Meshes/Endless\""), doctest::Contains("contains itself"), JsonError);
     std::filesystem::remove_all(folder);
 }
