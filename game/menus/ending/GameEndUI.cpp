@@ -11,6 +11,7 @@
 #include "game/daycycle/SpeedrunTimer.h"
 #include "game/economy/FinanceManager.h"
 #include "game/hud/HudCurtain.h"
+#include "game/menus/GameMenu.h"
 #include "game/menus/ending/EndCredits.h"
 #include "game/menus/ending/EndStatRows.h"
 #include "game/player/GameManager.h"
@@ -23,7 +24,7 @@
 #include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(GameEndUI) {
-    FIELDS(content, group, roll, menu, endingLabel, speedrunText, rollSpeed, stats, statsParent,
+    FIELDS(content, group, roll, menu, endingLabel, speedrunText, cursor, rollSpeed, stats, statsParent,
            teamRowTemplate, playerRowTemplate, credits, timelapse, timelapsePanel, cookedColor, escapedColor,
            cookedStartDelay, escapedStartDelay, fadeDuration, holdBeforeRoll, delayBeforeMenu);
     OPERATION(BackToMenu);
@@ -265,6 +266,7 @@ void GameEndUI::Tint(Color color) const {
 
 void GameEndUI::Update() {
     if (_playing && speedrunText) speedrunText->text = SpeedrunLine();
+    if (cursor && menu) cursor->SetActive(menu->interactable && !GameMenu::IsOpen());
 }
 
 std::string GameEndUI::SpeedrunLine() const {

@@ -18,6 +18,7 @@ public:
     Ref<GameObject> content;
     Ref<CanvasGroup> group, roll, menu;
     Ref<UiText> endingLabel, speedrunText;
+    Ref<GameObject> cursor; // for the buttons at the end, unless another menu is open
     float rollSpeed = 60; // points per second
     std::vector<EndStat> stats;
     Ref<GameObject> statsParent, teamRowTemplate, playerRowTemplate;

@@ -2,6 +2,7 @@
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/services/Jpeg.h"
+#include "engine/ui/events/EventSystem.h"
 #include "game/broadcast/PADirector.h"
 #include "game/cameras/timelapse/TimelapseCamera.h"
 #include "game/creatures/chicken/ChickenBox.h"
@@ -100,6 +101,16 @@ TEST_CASE("the crew is thanked, falls asleep, and reads what it did") {
     CHECK(host.Do([] { return GameObject::Find<GameEndUI>()->timelapsePanel->alpha; }) == 1);
     CHECK(guest.Do([] { return GameObject::Find<GameEndUI>()->timelapsePanel->alpha; }) ==
           0); // which stores none
+    for (const char* button : {"Save", "Leave"}) { // with a gamepad
+        host.Press("dpad/right");
+        crew.Run(0.2);
+        host.Press("dpad/right", false);
+        crew.Run(0.2);
+        CHECK(host.Do([&] {
+            const GameObject* selected = EventSystem::Current()->Selected();
+            return selected && selected->name == button;
+        }));
+    }
     TakePicture(crew, host, "end-menu");
 }
 
