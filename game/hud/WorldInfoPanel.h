@@ -21,7 +21,7 @@ public:
     float fadeDuration = 0.15f, range = 3.5f, probeRadius = 0.25f;
     float releaseAngle = 45, releaseRangePadding = 1.5f; // beyond these, a target is let go
     float moveSmoothing = 0.08f, dimAlpha = 0.92f;
-    float sideMargin = 16, topMargin = 330, bottomMargin = 190; // of the strip reserved for it
+    float sideMargin = 16, topMargin = 330, bottomMargin = 240; // of the strip reserved for it
 
 protected:
     void Awake() override { canvasGroup->alpha = 0; }
