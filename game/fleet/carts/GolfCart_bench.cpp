@@ -5,6 +5,7 @@
 #include "game/fleet/garage/GarageTerminal.h"
 #include "game/player/InteractionStation.h"
 #include "game/player/testing/PlayerCrew.h"
+#include "game/settings/DebugConsole.h"
 
 namespace {
 
@@ -12,6 +13,7 @@ namespace {
 double HostFrame(bool drive, benchmark::State& state) {
     PlayerCrew crew(3);
     crew.Run(1);
+    crew.Host().Do([] { DebugConsole::CheatsUnlocked() = true; }); // drivers get in from afar
     GolfCart* carts[2];
     for (size_t i : {0, 1}) {
         PlayingMember& driver = crew[i + 1];
