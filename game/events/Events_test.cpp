@@ -498,26 +498,31 @@ TEST_CASE("a robot at home doesn't drive into the flood, but waits until the wat
     at.crew.RunUntil([&] { return robot.HasBucket() && !isDry(); }, 60);
 }
 
+// Plans a day, and acts as if everything planned had begun. False if the day stays quiet.
+template <class Note>
+static bool LivePlannedDay(int day, Note&& note) {
+    EventDirector& director = *EventDirector::Instance();
+    director.ServerPlanDay();
+    bool any = false;
+    for (const Ref<WorldEvent>& event : director.Events()) {
+        if (!director.IsPlannedToday(*event)) continue;
+        any = true;
+        note(*event);
+        EventHistory::Record(event->EventId(), day);
+        EventHistory::SpendRhythm(day);
+    }
+    SaveManager::Instance()->SaveCheckpoint(); // the next day
+    return any;
+}
+
 TEST_CASE("a thousand days are planned, with events often enough to matter and rarely enough to work") {
     constexpr int Days = 1000;
     PlayerCrew crew(1);
     std::map<std::string, int> counts;
     int quiet = 0;
     crew.Host().Do([&] {
-        EventDirector& director = *EventDirector::Instance();
-        for (int day = 1; day <= Days; ++day) {
-            director.ServerPlanDay();
-            bool any = false;
-            for (const Ref<WorldEvent>& event : director.Events()) {
-                if (!director.IsPlannedToday(*event)) continue;
-                any = true;
-                ++counts[event->EventId()];
-                EventHistory::Record(event->EventId(), day); // as if it had begun
-                EventHistory::SpendRhythm(day);
-            }
-            quiet += !any;
-            SaveManager::Instance()->SaveCheckpoint(); // the next day
-        }
+        for (int day = 1; day <= Days; ++day)
+            quiet += !LivePlannedDay(day, [&](const WorldEvent& event) { ++counts[event.EventId()]; });
     });
     MESSAGE(quiet, " quiet days");
     for (auto& [id, count] : counts) {
@@ -534,20 +539,10 @@ TEST_CASE("a story brings two or three of the events that only the day's plan ca
     for (int story = 1; story <= Stories; ++story) {
         PlayerCrew crew(1, "content", uint32_t(story));
         crew.Host().Do([&] {
-            EventDirector& director = *EventDirector::Instance();
-            for (int day = 1; day <= Days; ++day) {
-                director.ServerPlanDay();
-                bool any = false;
-                for (const Ref<WorldEvent>& event : director.Events()) {
-                    if (!director.IsPlannedToday(*event)) continue;
-                    any = true;
-                    met += !event->shakeConsequence; // the egg never responds with these
-                    EventHistory::Record(event->EventId(), day);
-                    EventHistory::SpendRhythm(day);
-                }
-                quiet += !any;
-                SaveManager::Instance()->SaveCheckpoint();
-            }
+            for (int day = 1; day <= Days; ++day)
+                quiet += !LivePlannedDay(day, [&](const WorldEvent& event) {
+                    met += !event.shakeConsequence; // the egg never responds with these
+                });
         });
     }
     CHECK(met >= 2 * Stories);
