@@ -1,4 +1,4 @@
-// Who gets a call, what it carries, and what happens to calls that go wrong.
+// Where calls arrive, what they carry, and what happens when they go wrong.
 #include "engine/data/Wire.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkIdentity.h"

@@ -50,8 +50,8 @@ private:
         double forgetAt = 0; // once it has ended
     };
 
-    // Who gets an answer while many are asking, since an answer costs far more than reading a datagram. Those
-    // left out will ask again, and those who were answered a moment ago come after those who weren't.
+    // Decides who gets an answer while many are asking, since answering costs far more than reading a datagram.
+    // Those left out will ask again, and those who were answered a moment ago come last.
     class Turns {
     public:
         explicit Turns(int most) : _most(most) {}

@@ -1,4 +1,4 @@
-// Who did how much in this shift, and in the whole run: income, spending, hits, and work of each kind. The server
+// How much each player did this shift and in the whole run: income, spending, hits, and work of each kind. The server
 // counts; everything that is work gets reported here. At night it sums up the shift for the crew to read.
 //
 //     ShiftSummaryManager::ServerReportWork(Identity(), WorkCategory::Scaffold, 1);

@@ -1,4 +1,4 @@
-// Who slept in a bed, night by night. Only the server keeps count.
+// Records who slept in a bed, night by night. Only the server keeps count.
 #pragma once
 
 #include "engine/data/Type.h"

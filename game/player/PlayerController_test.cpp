@@ -1,4 +1,4 @@
-// Who owns which account when no platform vouches for the players.
+// Accounts stay with their owners, even if no platform vouches for the players.
 #include "game/player/PlayerController.h"
 
 #include "engine/data/Preferences.h"

@@ -1,5 +1,5 @@
-// Who is playing on this machine: a 64-bit id that stays the same from game to game. Accounts and statistics use it. A
-// key beside it in the preferences proves that the id is theirs.
+// Identifies the player on this machine by a 64-bit id that stays the same from game to game. Accounts and statistics
+// use it. A key beside it in the preferences proves that the id is theirs.
 #pragma once
 
 #include "game/services/PlayerProof.h"

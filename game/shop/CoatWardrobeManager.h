@@ -1,4 +1,4 @@
-// Who owns which coats, and who wears which. Shops sell them, and wardrobes change them; both ask here.
+// Keeps track of the coats that players own and wear. Shops sell them, and wardrobes change them; both ask here.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"

@@ -107,7 +107,7 @@ void GolfCart::MeasureWheelBase() {
                  gameObject.name, _wheelBase);
 }
 
-// Who is sitting in it
+// Seats and riders
 
 std::vector<InteractionStation*> GolfCart::Seats() const {
     std::vector<InteractionStation*> seats;

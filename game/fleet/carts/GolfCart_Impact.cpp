@@ -1,4 +1,4 @@
-// Who the cart runs into, and what it runs into. The server detects people with a trigger on the cart's front.
+// The cart's collisions with people and things. The server detects people with a trigger on the cart's front.
 #include "engine/effects/CameraShaker.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"

@@ -1,4 +1,4 @@
-// Who made the game: sections with a heading and names.
+// The people who made the game: sections with a heading and names.
 #pragma once
 
 #include "engine/objects/Component.h"

@@ -1,4 +1,4 @@
-// Who moves a free item. Its network transform sends the owner's pose to the others, bit-exact at rest.
+// Decides which peer moves a free item. Its network transform sends the owner's pose to the others, bit-exact at rest.
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/net/NetworkTransform.h"

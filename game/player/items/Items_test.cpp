@@ -44,7 +44,7 @@ std::vector<uint32_t> SpawnItems(PlayingMember& host, int count,
     });
 }
 
-// Who has which item where, as seen by one member.
+// Each item's holder and place, as one member sees them.
 std::string Describe(PlayingMember& member, const std::vector<uint32_t>& ids) {
     return member.Do([&] {
         std::string text;
