@@ -10,7 +10,8 @@ COMPONENT_CLASS(Light) { FIELDS(kind, color, intensity, range, angle, innerAngle
 void Light::OnEnable() { RenderWorld::Current().lights.push_back(this); }
 void Light::OnDisable() { std::erase(RenderWorld::Current().lights, this); }
 
-// For a narrow cone, the smallest ball around it is centred halfway along the axis.
+// For a cone narrower than 90 degrees, the smallest sphere around it is centred on its axis and passes through
+// its tip.
 Vector3 Light::ReachCenter() const {
     if (kind != Spot || angle >= 90) return transform.Position();
     return transform.Position() + transform.Forward() * ReachRadius();

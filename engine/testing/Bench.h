@@ -1,4 +1,4 @@
-// Benchmarks with an aim. The program `bench` prints each figure next to its aim:
+// Benchmarks with a target. The program `bench` prints each figure next to its target:
 //
 //     static void UpdateObjects(benchmark::State& state) {
 //         …
@@ -16,8 +16,8 @@
 void AimForTime(benchmark::State& state, double milliseconds);
 
 // For a figure other than time, with its unit.
-void AimForAtLeast(benchmark::State& state, double figure, double aim, const char* unit);
-void AimForAtMost(benchmark::State& state, double figure, double aim, const char* unit);
+void AimForAtLeast(benchmark::State& state, double figure, double target, const char* unit);
+void AimForAtMost(benchmark::State& state, double figure, double target, const char* unit);
 
 // A line that is printed below the figure.
 void Remark(std::string line);

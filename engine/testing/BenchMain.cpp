@@ -1,6 +1,6 @@
-// Runs all benchmarks, or those whose names contain the given words, and prints each figure next to its aim.
+// Runs all benchmarks, or those whose names contain the given words, and prints each figure next to its target.
 // Other programs, even on other virtual machines of the same host, can only make a figure worse. So
-// benchmarks that miss their aim are run again at the end, up to five times, and the best figure counts.
+// benchmarks that miss their target are run again at the end, up to five times, and the best figure counts.
 #include "engine/base/Log.h"
 #include "engine/base/Memory.h"
 #include "engine/testing/Bench.h"
@@ -17,15 +17,15 @@
 
 void AimForTime(benchmark::State& state, double milliseconds) { state.counters["below_ms"] = milliseconds; }
 
-void AimForAtLeast(benchmark::State& state, double figure, double aim, const char* unit) {
+void AimForAtLeast(benchmark::State& state, double figure, double target, const char* unit) {
     state.counters["figure"] = figure;
-    state.counters["at_least"] = aim;
+    state.counters["at_least"] = target;
     state.SetLabel(unit);
 }
 
-void AimForAtMost(benchmark::State& state, double figure, double aim, const char* unit) {
+void AimForAtMost(benchmark::State& state, double figure, double target, const char* unit) {
     state.counters["figure"] = figure;
-    state.counters["at_most"] = aim;
+    state.counters["at_most"] = target;
     state.SetLabel(unit);
 }
 
@@ -68,10 +68,10 @@ std::string Exactly(const std::string& name) {
 // Four significant digits.
 std::string Figure(double value) { return fmt::format("{:.4g}", value); }
 
-class AimReporter : public benchmark::BenchmarkReporter {
+class TargetReporter : public benchmark::BenchmarkReporter {
 public:
     bool ReportContext(const Context&) override {
-        if (!HasMeasured()) fmt::print("{:<74} {:>16} {:>18}\n", "", "measured", "aim");
+        if (!HasMeasured()) fmt::print("{:<74} {:>16} {:>18}\n", "", "measured", "target");
         return true;
     }
 
@@ -83,7 +83,7 @@ public:
 
     bool HasMeasured() const { return !_figures.empty(); }
 
-    // Those that missed their aims, by name.
+    // Those that missed their targets, by name.
     std::vector<std::string> Missed() const {
         std::vector<std::string> names;
         for (const auto& [name, figures] : _figures)
@@ -120,11 +120,11 @@ private:
         figures.least = counter("at_least");
         figures.all.push_back(figure);
 
-        std::string aim;
-        if (figures.most) aim = "at most " + Figure(*figures.most);
-        if (figures.least) aim = "at least " + Figure(*figures.least);
+        std::string target;
+        if (figures.most) target = "at most " + Figure(*figures.most);
+        if (figures.least) target = "at least " + Figure(*figures.least);
         fmt::print("{:<74} {:>16} {:>18}{}\n", name,
-                   Figure(figure) + " " + (isTime ? "ms" : run.report_label), aim,
+                   Figure(figure) + " " + (isTime ? "ms" : run.report_label), target,
                    figures.IsMet() ? "" : "  MISSED");
     }
 
@@ -146,17 +146,17 @@ int main(int count, char** arguments) {
     int used = int(all.size());
     benchmark::Initialize(&used, all.data());
     SetLogFile("build/bench-log.txt"); // only the figures belong on the console
-    AimReporter reporter;
+    TargetReporter reporter;
     if (benchmark::RunSpecifiedBenchmarks(&reporter) == 0) {
         fmt::print("./bench --benchmark_list_tests lists all names\n");
         return 1;
     }
     std::vector<std::string> missed = reporter.Missed();
     if (!missed.empty())
-        fmt::print("\n{} aims missed. Once more, and the best figure counts:\n", missed.size());
+        fmt::print("\n{} targets missed. Running them again; the best figure counts:\n", missed.size());
     for (int tries = 0; tries < 5 && !missed.empty(); ++tries, missed = reporter.Missed())
         for (const std::string& name : missed) benchmark::RunSpecifiedBenchmarks(&reporter, Exactly(name));
     for (const std::string& name : missed) fmt::print("missed: {}\n", name);
-    if (missed.empty() && reporter.HasMeasured()) fmt::print("all aims met\n");
+    if (missed.empty() && reporter.HasMeasured()) fmt::print("all targets met\n");
     return missed.empty() ? 0 : 1;
 }

@@ -2,8 +2,8 @@
 // a static NightHook, just as it takes its place in the frame with a FrameHook. Anything that takes time is a routine,
 // and the night waits for it:
 //
-//     static NightHook s_restock(NightStep::CloseDay, "PillVendingMachine", &PillVendingMachine::RestockAll);
-//     static NightHook s_heal(NightStep::HealFlesh, "EggTerrainSync", &HealOvernight); // Routine HealOvernight()
+//     static NightHook s_restock(NightStep::CloseDay, "PillVendingMachine", &PillVendingMachine::ServerRestockAll);
+//     static NightHook s_heal(NightStep::HealFlesh, "EggTerrainSync", &HealTonight); // Routine HealTonight()
 //
 // A hook that fails is logged and stops no other.
 #pragma once

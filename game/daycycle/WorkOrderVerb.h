@@ -29,7 +29,7 @@ enum class WorkOrderVerb : int32_t {
     UpgradeBots,          // a level
     ScanDeposits,         // a deposit that a scan showed for the first time
     UpgradeScanner,       // an upgrade
-    BurstArterySacks,     // a sack
+    BurstArterySacks,     // a sac
     FindDeposits,         // a deposit that was dug out
     MineLayer,            // a dig, of the layer's resources
     UpgradeCarts,         // an upgrade

@@ -5,6 +5,7 @@
 
 struct Image;
 
+// A vazir is a crack, or the moment something breaks.
 namespace VazirTracer {
 
 struct Options {

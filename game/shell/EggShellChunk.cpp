@@ -68,7 +68,7 @@ void EggShellChunk::SetPeelProgress(float progress) {
 
 static constexpr Vector3 PeeledScale{1.01f, 1.01f, 1.01f}; // it stands out a little
 
-// A blow tears the piece up, and it falls most of the way back, which shows that even a large piece gives.
+// A blow jerks the piece outward, and it sinks most of the way back, so that even a large piece visibly gives.
 void EggShellChunk::StartPeelOut() {
     constexpr float Tear = 0.012f;
     if (_peelingOut.IsRunning()) return;

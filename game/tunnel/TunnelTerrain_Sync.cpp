@@ -115,7 +115,7 @@ void TunnelTerrain::ApplySaveData(const AllTunnelsSaveData& data) {
     }
 }
 
-// If the saved data doesn't fit this tunnel, it stays untouched.
+// Without saved data that fits, the tunnel is full of earth again.
 void TunnelTerrain::ServerRestore(const TunnelSaveData* saved) {
     SERVER_ONLY();
     std::optional<Bytes> raw;

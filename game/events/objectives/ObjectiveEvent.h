@@ -26,7 +26,7 @@ public:
 protected:
     explicit ObjectiveEvent(std::string words) : _words(std::move(words)) {}
 
-    // What the event sends to the other peers, and how they read it
+    // What the event sends to the other peers, which read it in OnEventMessage
     virtual void WriteState(WireWriter& writer) const = 0;
     virtual void ForgetState() = 0; // it has stopped
 

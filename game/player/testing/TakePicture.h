@@ -1,5 +1,5 @@
-// Pictures to look at, as PNGs in the folder named by EGGSHIFT_PICTURES; without it, nothing happens. Tests take them
-// at the very end.
+// Pictures to look at, as PNGs in the folder named by EGGSHIFT_PICTURES; without it, nothing happens. Each one costs
+// the session a frame.
 #pragma once
 
 #include "engine/objects/GameObject.h"
