@@ -24,6 +24,7 @@ public:
     Ref<Authenticator> authenticator; // without one, everybody can join
     Transport* transport = nullptr;   // for the next session
     bool listen = true;               // whether others can join a session that this peer hosts
+    bool hostPlays = true;            // false for a host without a screen: its own client gets no player
 
     bool StartHost(); // false if a session is already running
     void StartClient(const std::string& address);

@@ -47,8 +47,10 @@ void ComputerStation::MovePointer(const Player& player, const StationInput& inpu
     if (ActiveInput::UsingGamepad()) way *= Screen::Size().y / PadReferenceHeight;
     Vector2 place = cursorPosition + way * _unitsPerPixel * PlayerOptions::Current().CursorSpeedScale;
     Rect screen = screenRect->GetRect();
-    place.x = Clamp(place.x, screen.x, screen.x + screen.width);
-    place.y = Clamp(place.y, screen.y, screen.y + screen.height);
+    // Its tip is at its top left; the rest mustn't disappear behind the monitor's frame.
+    Vector2 middle = cursorRect->GetRect().Center();
+    place.x = Clamp(place.x, screen.x, screen.x + screen.width - middle.x);
+    place.y = Clamp(place.y, screen.y - middle.y, screen.y + screen.height);
     PlaceCursor(place);
     if (place != std::exchange(cursorPosition, place)) Send<&ComputerStation::CmdSyncCursor>(place);
 }

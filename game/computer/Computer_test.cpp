@@ -45,6 +45,18 @@ TEST_CASE("players at a computer use it like a mouse and a keyboard, and the oth
     CHECK(guest.Do([&] { return desk.Station(guest).IsBadgeInserted(); }));
     TakePicture(crew, guest, "crew-screen");
 
+    // Even in the corner, the monitor's frame doesn't hide the pointer.
+    guest.MoveMouse({3000, -3000});
+    crew.Frame();
+    CHECK(guest.Do([&] {
+        const RectTransform& screen = *desk.Station(guest).GetAppContainer();
+        auto& pointer = *screen.Parent()->transform.FindChild("Cursor")->gameObject.Get<RectTransform>();
+        Vector3 corners[4];
+        pointer.WorldCorners(corners);
+        Vector3 nearTip = screen.transform.ToLocalPoint(Lerp(corners[1], corners[3], 0.4f));
+        return screen.GetRect().Contains({nearTip.x, nearTip.y});
+    }));
+
     int clicks = 0;
     InputField& field = guest.Do([&]() -> InputField& {
         Transform& screen = desk.Station(guest).GetAppContainer()->transform;

@@ -1,5 +1,6 @@
 #include "engine/base/Log.h"
 #include "engine/math/Scalar.h"
+#include "engine/net/NetworkManager.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
@@ -172,8 +173,7 @@ int ShiftSummaryManager::ReadyCount() const {
 bool ShiftSummaryManager::AllPlayersReady() const {
     constexpr double LongestSilence = 8; // seconds; a player whose program has died holds nobody up
     constexpr double LongestWait = 120;  // for everyone else, if nobody is at the host to kick them
-    const Connection* host = NetworkServer::OwnClient();
-    bool hostPlays = host && host->Player();
+    bool hostPlays = NetworkManager::Instance().hostPlays;
     if (!hostPlays && !_readyPlayers.Empty() && Time::Unscaled() > _firstReadyAt + LongestWait) return true;
     auto crew = GameManager::GetKnownPlayers();
     return !crew.empty() && std::ranges::all_of(crew, [&](const PlayerController* player) {

@@ -29,9 +29,6 @@ public:
     // Steam vouches for its users: a connection's address is the player's id.
     bool ProvesIdentity() const { return steamTransport && transport == steamTransport; }
 
-    // A host without a screen has a client side but no player, so all four places are free.
-    bool hostPlays = true;
-
     // Three ways to host: alone, on the local network, or for the members of a lobby. `Host` opens a lobby according
     // to the player's settings, or hosts on the local network if Steam isn't running.
     void Host();

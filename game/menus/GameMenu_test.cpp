@@ -188,13 +188,26 @@ TEST_CASE("players choose their own keys, which everything then obeys and names"
     CHECK(host.Do(
         [] { return ControlGlyphs::Substitute("{key:jump}", true).find("kb_e") != std::string::npos; }));
     TakePicture(crew, host, "controls-clash");
-    click("Reset");
-    CHECK(jumpKey() == "<Keyboard>/space");
+
+    // A gamepad easily goes from "Back" to "Reset all". It takes three hits, and is whole again afterwards.
+    auto selected = [&] { return host.Do([] { return EventSystem::Current()->Selected(); }); };
+    auto press = [&](const char* button) {
+        host.Press(button);
+        crew.Run(0.1);
+        host.Press(button, false);
+        crew.Run(0.3);
+    };
+    for (int steps = 0; steps < 30 && !(selected() && selected()->name == "Back"); ++steps)
+        press("dpad/down");
+    press("dpad/up");
+    for (const char* key : {"<Keyboard>/e", "<Keyboard>/e", "<Keyboard>/space"}) {
+        press("buttonSouth");
+        CHECK(jumpKey() == key);
+        REQUIRE(selected());
+        CHECK(selected()->name == "Reset");
+    }
 
     // A gamepad's stick doesn't move the selection while the menu waits for one of its buttons.
-    host.Press("leftShoulder");
-    crew.Run(0.1);
-    auto selected = [&] { return host.Do([] { return EventSystem::Current()->Selected(); }); };
     host.Do([] {
         for (KeybindRow* row : GameObject::FindAll<KeybindRow>())
             if (row->gameObject.name == "Keybind_Jump" && row->rebindButton->IsUsable())

@@ -12,6 +12,7 @@ COMPONENT_CLASS(UIShatter) {
     FIELDS(onShatter);
     PRIVATE_FIELDS(hitsToShatter, healDelay, healDuration, shakeDistance, shakeDuration, cracks, dust,
                    crackSound, shatterSound, healSound);
+    OPERATION(Reassemble);
     type.Requires<Selectable>();
 }
 

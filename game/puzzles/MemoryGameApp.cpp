@@ -37,19 +37,6 @@ void MemoryGameApp::Deal() {
     waitingForMismatch = false;
     syncedColorData = DealCards(Peer::Current().GetRandom(), gridColumns * gridRows, int(frontIcons.size()));
     syncedFaceState = std::vector<uint8_t>(syncedColorData->size(), Down);
-}
-
-void MemoryGameApp::OnServerStart() {
-    Super::OnServerStart();
-    StartPreviewLockout();
-}
-
-void MemoryGameApp::OnOpen() {
-    Super::OnOpen();
-    StartPreviewLockout();
-}
-
-void MemoryGameApp::StartPreviewLockout() {
     _previewTimer.Stop();
     previewActive = false;
     previewPending = true;

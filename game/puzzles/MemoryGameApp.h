@@ -18,8 +18,6 @@ public:
 
 protected:
     void ApplyDifficulty() override;
-    void OnServerStart() override;
-    void OnOpen() override;
     void Deal() override;
     void Build() override;
     void Update() override;
@@ -28,7 +26,6 @@ private:
     enum Face : uint8_t { Down, Up, Matched };
 
     // On the server.
-    void StartPreviewLockout();
     Routine TimePreview();
     Routine FlipBack();
     void SetFaces(std::initializer_list<int> cards, Face face);

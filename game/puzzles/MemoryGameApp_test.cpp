@@ -33,13 +33,17 @@ TEST_CASE("cards are shown, remembered and found by mouse" * doctest::test_suite
         };
         auto isUp = [](Sprite* picture) { return picture != nullptr; };
 
-        desk.Click("Card 0"); // too early
-        desk.crew.RunUntil([&] { return std::ranges::all_of(pictures(desk.player), isUp); }, 5);
-        std::vector<Sprite*> remembered = pictures(desk.player);
-        CHECK(pictures(desk.watcher) == remembered);
-        if (difficulty == 3) TakePicture(desk.crew, desk.player, "cards-shown");
-        desk.crew.Run(3);
-        CHECK(std::ranges::none_of(pictures(desk.player), isUp));
+        std::vector<Sprite*> remembered;
+        for (bool isAnother : {false, true}) { // a board that the player asks for is shown first, too
+            if (isAnother) desk.Click("Another");
+            desk.Click("Card 0"); // too early
+            desk.crew.RunUntil([&] { return std::ranges::all_of(pictures(desk.player), isUp); }, 5);
+            remembered = pictures(desk.player);
+            CHECK(pictures(desk.watcher) == remembered);
+            if (difficulty == 3) TakePicture(desk.crew, desk.player, "cards-shown");
+            desk.crew.Run(3);
+            CHECK(std::ranges::none_of(pictures(desk.player), isUp));
+        }
 
         // Two different cards turn back for everybody, and so does a third one that came too early.
         int other = 1;
