@@ -105,8 +105,6 @@ void StartSession(const Options& options, Transport& udp) {
     MyNetworkManager& manager = *object.Get<MyNetworkManager>();
     manager.kcpTransport = &udp;
     if (!options.headless) manager.offlineScene = "MainMenu";
-    if (!options.join.empty() && options.join != "lan")
-        LANDiscovery::Remember(options.join); // players who lose the connection find it in the menu
     const SettingsManager* settings = SettingsManager::Instance();
     if (!options.headless && settings && settings->LostSome())
         LoadingScreen::Current().ShowError("Error_SettingsLost");
@@ -126,7 +124,7 @@ void StartSession(const Options& options, Transport& udp) {
         fmt::print("Looking for a game on the local network; to host one: ./play --host\n");
         return object.Get<LANDiscovery>()->JoinFirst();
     }
-    if (!options.join.empty()) return manager.Join(options.join);
+    if (!options.join.empty()) return object.Get<LANDiscovery>()->JoinAddress(options.join);
 
     SaveSlots& slots = SaveSlots::Current();
     if (std::string problem = slots.Choose(slots.selectedSlot); !problem.empty()) {

@@ -5,6 +5,12 @@ set(CMAKE_CXX_STANDARD_REQUIRED ON)
 set(CMAKE_CXX_EXTENSIONS OFF)
 set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
 set(CMAKE_CXX_SCAN_FOR_MODULES OFF)
+
+# When the compiler changes, CMake forgets what a preset has set. So the build type isn't set there, and the asan
+# preset's sanitizers also come from its environment.
+if(NOT CMAKE_BUILD_TYPE)
+  set(CMAKE_BUILD_TYPE RelWithDebInfo)
+endif()
 set(CMAKE_CXX_FLAGS_RELWITHDEBINFO "-O2 -g1")
 set(CMAKE_C_FLAGS_RELWITHDEBINFO "-O2 -g1")
 
@@ -15,7 +21,7 @@ set(flags -pthread -march=x86-64-v2 -ffp-contract=off -fno-math-errno -Wall -Wex
 file(RELATIVE_PATH from_build ${CMAKE_BINARY_DIR} ${CMAKE_SOURCE_DIR})
 list(APPEND flags -ffile-prefix-map=${CMAKE_SOURCE_DIR}/= -ffile-prefix-map=${from_build}= -fdebug-compilation-dir=.)
 
-set(EGGSHIFT_SANITIZE "" CACHE STRING "Sanitizers to build with, such as address,undefined")
+set(EGGSHIFT_SANITIZE "$ENV{EGGSHIFT_SANITIZE}" CACHE STRING "Sanitizers to build with, such as address,undefined")
 if(EGGSHIFT_SANITIZE)
   list(APPEND flags -fsanitize=${EGGSHIFT_SANITIZE} -fno-omit-frame-pointer)
   add_link_options(-fsanitize=${EGGSHIFT_SANITIZE})

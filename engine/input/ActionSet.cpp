@@ -50,7 +50,7 @@ void InputAction::Disable() {
     if (!_enabled) return;
     if (_value != Vector2()) Notify(ActionPhase::Canceled);
     _enabled = _held = _check = false;
-    _value = {};
+    _value = _pressedValue = {};
 }
 
 bool InputAction::WasPressed() const { return _pressedFrame == Time::FrameNumber(); }
@@ -173,7 +173,7 @@ void InputAction::Evaluate() {
     Vector2 before = std::exchange(_value, reading.value);
     if (reading.control) _active = reading.control;
     bool wasHeld = std::exchange(_held, magnitude >= (_held ? ReleasePoint : PressPoint));
-    if (_held && !wasHeld) _pressedFrame = Time::FrameNumber();
+    if (_held && !wasHeld) _pressedFrame = Time::FrameNumber(), _pressedValue = _value;
     if (!_held && wasHeld) _releasedFrame = Time::FrameNumber();
 
     if (_value == before) return;

@@ -95,6 +95,8 @@ public:
     bool WasReleased() const;
     float Value() const { return _value.x; }
     Vector2 Vector() const { return _value; }
+    // Also shows a tap that began and ended between two frames.
+    Vector2 VectorWithTaps() const { return WasPressed() && !_held ? _pressedValue : _value; }
 
     // The last control that moved the action; for a composite, the strongest part's. Null since Enable.
     const InputControl* ActiveControl() const { return _active; }
@@ -131,7 +133,7 @@ private:
     bool _enabled = false, _held = false;
     bool _check = false;           // evaluate it in the next update, whatever happens
     bool _waitsForRelease = false; // it was already down when it was enabled
-    Vector2 _value;
+    Vector2 _value, _pressedValue; // now, and at the last press
     const InputControl* _active = nullptr;
     int64_t _pressedFrame = -1, _releasedFrame = -1;
 };

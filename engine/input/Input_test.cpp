@@ -66,6 +66,13 @@ TEST_CASE("buttons report every press, even one that ends between two frames") {
     CHECK(player.jump.WasReleased());
     CHECK(!player.jump.IsHeld());
     CHECK(player.jump.ActiveControl()->device.layout.Is("Gamepad"));
+    player.pad.Set("leftStick", {0, 1});
+    player.pad.Set("leftStick", {0, 0});
+    player.Frame();
+    CHECK(player.move.Vector() == Vector2());
+    CHECK(player.move.VectorWithTaps() == Vector2(0, 1));
+    player.Frame();
+    CHECK(player.move.VectorWithTaps() == Vector2());
 
     // A worn trigger flickers around the press point.
     InputAction& use = *player.actions.FindAction("Use");

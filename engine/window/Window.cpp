@@ -110,9 +110,12 @@ static void Place(SDL_Window* window, Vector2Int size) {
     SDL_SetWindowPosition(window, room.x + (room.w - size.x) / 2, room.y + (room.h - size.y) / 2);
 }
 
-// The desktop adds the frame once the window is in place.
-void Window::StayOnDisplay() {
-    if (Mode() != WindowMode::Windowed) return;
+// The desktop adds the frame once the window is in place. From then on, players can put it where they like.
+void Window::MakeRoomForFrame() {
+    int top = 0;
+    SDL_GetWindowBordersSize(_window, &top, nullptr, nullptr, nullptr);
+    if (!_awaitsFrame || top == 0 || Mode() != WindowMode::Windowed) return;
+    _awaitsFrame = false;
     SDL_Rect room = RoomFor(_window);
     Vector2Int size, corner;
     SDL_GetWindowSize(_window, &size.x, &size.y);
@@ -134,6 +137,7 @@ void Window::SetMode(WindowMode mode, DisplayMode picture) {
         SDL_SetWindowFullscreen(_window, 0);
         SDL_RestoreWindow(_window);
         Place(_window, picture.size);
+        _awaitsFrame = true;
     }
 }
 
@@ -183,7 +187,7 @@ void Window::Update() {
         if (event.type == SDL_QUIT) {
             ClickClose();
         } else if (event.type == SDL_WINDOWEVENT) {
-            StayOnDisplay();
+            MakeRoomForFrame();
             uint8_t what = event.window.event;
             if (what == SDL_WINDOWEVENT_FOCUS_GAINED || what == SDL_WINDOWEVENT_FOCUS_LOST)
                 _devices->SetFocus(what == SDL_WINDOWEVENT_FOCUS_GAINED);

@@ -56,13 +56,14 @@ private:
     explicit Window(SDL_Window* window);
     void Update();  // in the frame's input step
     void Present(); // at its end
-    void StayOnDisplay();
+    void MakeRoomForFrame();
     void FollowCursor();
     void ReadClipboard();
     friend struct WindowHooks;
 
     SDL_Window* _window;
     Vector2Int _borderlessSize; // of the picture; 0: same as the window's
+    bool _awaitsFrame = true;   // since the game has placed the window
     std::unique_ptr<RealDevices> _devices;
     std::string _clipboard; // as other programs know it
 };

@@ -5,6 +5,7 @@
 #include "engine/data/Wire.h"
 #include "engine/input/Input.h"
 #include "engine/math/Random.h"
+#include "engine/net/NetworkClient.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Routine.h"
 #include "engine/objects/Time.h"
@@ -181,6 +182,11 @@ void LANDiscovery::JoinLAN(Response server) {
     StartRoutine(Join(server.uri));
 }
 
+void LANDiscovery::JoinAddress(std::string address) {
+    MyNetworkManager::Instance()->Join(address);
+    StartRoutine(RememberOnceInGame(std::move(address)));
+}
+
 void LANDiscovery::JoinFirst() { StartRoutine(FindAndJoin()); }
 
 void LANDiscovery::HostLAN() {
@@ -205,6 +211,12 @@ Routine LANDiscovery::FindAndJoin() {
         co_return;
     }
     JoinLAN(*first());
+}
+
+// Players who lose the connection find the address in the menu.
+Routine LANDiscovery::RememberOnceInGame(std::string address) {
+    co_await Until{[] { return NetworkClient::LocalPlayer() || !NetworkClient::IsActive(); }};
+    if (NetworkClient::LocalPlayer()) Remember(address);
 }
 
 Routine LANDiscovery::Join(Uri uri) {

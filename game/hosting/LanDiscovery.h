@@ -63,6 +63,7 @@ public:
     void StartSearching();
     void StopSearching();
     void JoinLAN(Response server);
+    void JoinAddress(std::string address); // remembers it once it has led into a game
     void JoinFirst(); // joins the first that answers; players who get tired of waiting can return to the menu
     void HostLAN();
 
@@ -75,6 +76,7 @@ protected:
 private:
     void Found(const Response& response);
     Routine FindAndJoin();
+    Routine RememberOnceInGame(std::string address);
     Routine Join(Uri uri);
     Routine Host();
 

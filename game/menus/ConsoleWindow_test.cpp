@@ -68,10 +68,14 @@ TEST_CASE("whoever knows the password can open the console and command the game"
     crew.Run(0.1);
     CHECK(reads() == "> sing");
 
-    // Players who type don't walk, and Escape closes only the console.
+    // Players who type don't walk. Escape closes only the console, and Start does nothing.
     auto walks = [&] { return host.Do([] { return Player::Local()->GameplayInput()->map.IsEnabled(); }); };
     CHECK(!walks());
     TakePicture(crew, host, "console");
+    host.Press("start"), host.Press("start", false);
+    crew.Run(0.2);
+    CHECK(host.Do(&ConsoleWindow::IsOpen));
+    CHECK(!host.Do(&GameMenu::IsOpen));
     host.Tap(Key::Escape);
     crew.Run(0.2);
     CHECK(!host.Do(&ConsoleWindow::IsOpen));

@@ -27,10 +27,10 @@ void PanelMenu::LateUpdate() {
 
 const InputControl* PanelMenu::PressedPause() {
     const InputAction& pause = _input->Menu.Pause;
-    if (!pause.WasPressed() || LoadingScreen::Current().IsVisible()) return nullptr;
+    if (!pause.WasPressed() || _isConsoleOpen || LoadingScreen::Current().IsVisible()) return nullptr;
     const InputControl* pressed = pause.ActiveControl();
-    if (pressed->key != Key::Escape || !(_isConsoleOpen || _openList)) return pressed;
-    if (_openList) _openList->Close();
+    if (pressed->key != Key::Escape || !_openList) return pressed;
+    _openList->Close();
     return nullptr;
 }
 

@@ -24,7 +24,7 @@ protected:
     // An element that fades out ignores the mouse at once, and is switched off at the end.
     void Fade(CanvasGroup& element, bool show) const;
     bool GoBack(); // to the first panel; false if already there
-    // Escape or a gamepad's Start, if pressed. Escape first closes an open list or the console.
+    // Escape or a gamepad's Start, if pressed while the console is closed. Escape first closes an open list.
     const InputControl* PressedPause();
 
     float _fadeDuration = 0.2f;

@@ -1,5 +1,6 @@
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
+#include "engine/window/Window.h"
 #include "game/menus/ConsoleWindow.h"
 #include "game/menus/GameMenu.h"
 #include "game/player/Player.h"
@@ -27,10 +28,8 @@ TEST_CASE("behind an open menu, nobody walks") {
     toggleConsole();
     REQUIRE(host.Do(&ConsoleWindow::IsOpen));
     CHECK(!isEnabled());
-    host.Press("start");
-    crew.Run(0.1);
-    host.Press("start", false);
-    crew.Run(0.4);
+    host.Do(&Window::ClickClose); // opens the menu, which says what would be lost
+    crew.Run(0.5);
     REQUIRE(host.Do(&GameMenu::IsOpen));
     toggleConsole();
     CHECK(!host.Do(&ConsoleWindow::IsOpen));

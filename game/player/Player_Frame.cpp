@@ -50,7 +50,8 @@ void Player::Update() {
 // A wheel steps in each frame in which it moves, a button once per press.
 static float ScrollStep(const InputAction& action) {
     bool isWheel = action.ActiveControl() && action.ActiveControl()->kind == ControlKind::Axis;
-    return isWheel || action.WasPressed() ? action.Value() : 0;
+    if (isWheel) return action.Value();
+    return action.WasPressed() ? action.VectorWithTaps().x : 0;
 }
 
 void Player::UpdateItems() {

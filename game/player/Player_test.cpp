@@ -161,6 +161,9 @@ TEST_CASE("a button steps to the next pocket once per press, a wheel once per no
     me.Press("rightShoulder");
     CHECK(steps(20) == 1);
     me.Press("rightShoulder", false);
+    crew.Frame();
+    me.Press("rightShoulder"), me.Press("rightShoulder", false); // between two frames
+    CHECK(steps(20) == 1);
 
     int notches = 0;
     for (int frame = 0; frame < 3; ++frame) {

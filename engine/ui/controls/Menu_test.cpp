@@ -106,9 +106,16 @@ TEST_CASE("a menu works with the mouse, the keyboard, a gamepad and a finger") {
     CHECK(menu.Selected() == "Quit");
     menu.pad.Set("leftStick", {0, 0});
 
-    // There is another column to the right, where the slider takes the direction.
+    // Taps that begin and end between two frames count, too.
     menu.Frame();
-    menu.Press("dpad/up"), menu.Press("dpad/up"), menu.Press("dpad/up"), menu.Press("dpad/right");
+    for (const char* next : {"Join a crew", "New shift"}) {
+        menu.pad.Set("dpad/up", 1), menu.pad.Set("dpad/up", 0);
+        menu.Frame();
+        CHECK(menu.Selected() == next);
+    }
+
+    // There is another column to the right, where the slider takes the direction.
+    menu.Press("dpad/up"), menu.Press("dpad/right");
     CHECK(menu.Selected() == "Dropdown");
     menu.Press("dpad/up");
     menu.Press("buttonSouth");

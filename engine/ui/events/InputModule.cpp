@@ -183,7 +183,7 @@ void InputModule::ProcessNavigation(EventSystem& system) {
     Ref<GameObject> selected = system.Selected();
 
     // A direction counts when it starts, and then repeatedly while it is held.
-    Vector2 wanted = move->Vector();
+    Vector2 wanted = move->VectorWithTaps();
     int direction = -1;
     if (Max(Abs(wanted.x), Abs(wanted.y)) > PressPoint) {
         bool across = Abs(wanted.x) > Abs(wanted.y);
@@ -191,7 +191,7 @@ void InputModule::ProcessNavigation(EventSystem& system) {
                                : (wanted.y < 0 ? MoveDirection::Down : MoveDirection::Up));
     }
     double now = Time::Unscaled();
-    bool begins = direction != _heldDirection;
+    bool begins = direction != _heldDirection || move->WasPressed();
     _heldDirection = direction;
     if (direction >= 0 && (begins || now >= _nextMove)) {
         _nextMove = now + (begins ? FirstRepeat : NextRepeats);

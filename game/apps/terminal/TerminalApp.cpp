@@ -135,8 +135,8 @@ bool TerminalApp::CountsAsPad(const InputAction& action) const {
 
 void TerminalApp::ReadPad() {
     const auto& actions = *Player::Local()->GameplayInput();
-    Vector2 way = actions.StationDPad.Vector();
-    if (CountsAsPad(actions.Move)) way = way + actions.Move.Vector();
+    Vector2 way = actions.StationDPad.VectorWithTaps();
+    if (CountsAsPad(actions.Move)) way = way + actions.Move.VectorWithTaps();
     auto direction = [](float tilt) { return int(tilt > 0.5f) - int(tilt < -0.5f); };
     Pad held{direction(way.x), direction(way.y)};
     PadPressed = {held.x != PadHeld.x ? held.x : 0, held.y != PadHeld.y ? held.y : 0};
