@@ -21,9 +21,9 @@ bool BadgeReaderInteractable::CanInteract(PlayerItemHolder& holder) {
     return reader && reader->CanInteract(holder) && (reader->HasBadge() || !holder.IsHunting());
 }
 
-const char* BadgeReaderInteractable::WhyNot(const PlayerItemHolder& holder) const {
-    if (reader && reader->HasBadge() && !badgeInTip.empty()) return badgeInTip.c_str();
-    return reader ? reader->WhyNot(holder) : "";
+Tips::Tip BadgeReaderInteractable::WhyNot(const PlayerItemHolder& holder) const {
+    if (reader && reader->HasBadge() && !badgeInTip.empty()) return {badgeInTip};
+    return reader ? reader->WhyNot(holder) : Tips::Tip{};
 }
 
 void BadgeReaderInteractable::Interact(PlayerItemHolder& holder) {

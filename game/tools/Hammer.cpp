@@ -90,9 +90,10 @@ bool Hammer::WouldAffect(const RaycastHit& hit) const {
     return bolt && (IsAltSwing() || IsWorkable(*bolt));
 }
 
-std::string Hammer::WhyMissed() const {
-    std::string why = Super::WhyMissed();
-    return why.empty() && IsAltSwing() && !HasJustWorked() ? "Tip_LoosenBolts" : why;
+Tips::Tip Hammer::WhyMissed() const {
+    Tips::Tip why = Super::WhyMissed();
+    if (!why && IsAltSwing() && !HasJustWorked()) why = {"Tip_LoosenBolts"};
+    return why;
 }
 
 HoverOutlineTarget* Hammer::GetActionPreview() const {

@@ -67,10 +67,12 @@ public:
     bool HasFreeHand() const {
         return !IsHandUsedByItem(HoldHand::Right) || !IsHandUsedByItem(HoldHand::Left);
     }
-    // How to free a hand, as a tip's key.
-    const char* WhyNoHand() const { return CanTakeAnotherItem() ? "Tip_HandNeeded" : "Info_HandsFull"; }
-    // About loose pieces in the player's view, as a tip's key; empty if there are none.
-    const char* WhyNotByHand() const;
+    // How to empty the hands; no key if they are.
+    Tips::Tip WhyNoHand() const {
+        return {!_currentItem ? "" : CanTakeAnotherItem() ? "Tip_HandNeeded" : "Info_HandsFull"};
+    }
+    // About loose pieces in the player's view; no key if there are none.
+    Tips::Tip WhyNotByHand() const;
     Tips::Tip WhyNotAt(const RaycastHit& hit) const; // the target's own reason
     bool CanTakeAnotherItem() const;
     bool CanTake(const HeldItem& item) const;

@@ -214,7 +214,7 @@ bool PlayerItemHolder::IsHunting() const {
 bool PlayerItemHolder::IsAtUselessThing(const Collider* aimed) const {
     static const int items = Layers::Number("Items");
     const auto* thing = aimed ? aimed->gameObject.Get<::Interactable>() : nullptr;
-    return thing && thing->gameObject.Layer() == items && *thing->WhyNot(*this);
+    return thing && thing->gameObject.Layer() == items && thing->WhyNot(*this);
 }
 
 // What the player is looking at, or else an item next to it. The latter has priority if it is burning, or if the
@@ -284,14 +284,14 @@ void PlayerItemHolder::LeadToSatchel() const {
 }
 
 // Newcomers reach for loose pieces first.
-const char* PlayerItemHolder::WhyNotByHand() const {
+Tips::Tip PlayerItemHolder::WhyNotByHand() const {
     constexpr float Thick = 0.15f;
     static const uint32_t pieces = Layers::Mask({"Debris"});
     RaycastHit hit;
     if (!Physics::SphereCast(_aimOrigin, Thick, _aimRotation.Forward(), hit, interactRange, pieces))
-        return "";
+        return {};
     const auto* piece = hit.collider->gameObject.GetInParents<INotForHands>();
-    return piece ? piece->WhyNot(*this) : "";
+    return piece ? piece->WhyNot(*this) : Tips::Tip{};
 }
 
 // Behind a rail, or beyond an edge.
@@ -337,10 +337,10 @@ Tips::Tip PlayerItemHolder::WhyNotAt(const RaycastHit& hit) const {
     const auto* stuck = object.GetInParents<INotForHands>();
     Tips::Tip why;
     if (thing)
-        why = {thing->WhyNot(*this)};
+        why = thing->WhyNot(*this);
     else if (station)
         why = station->WhyNot();
-    if (!why && stuck) why = {stuck->WhyNot(*this)};
+    if (!why && stuck) why = stuck->WhyNot(*this);
     return why;
 }
 
@@ -352,7 +352,7 @@ void PlayerItemHolder::ExplainRefusal(const Target& seen) {
         why = {"Info_HandsFull"};
         LeadToSatchel();
     }
-    if (!why) why = {WhyNotByHand()};
+    if (!why) why = WhyNotByHand();
     bool isOfUse = hit.collider && WouldBeOfUse(hit) && CanStepTo(hit.point);
     if (!why && (isOfUse || SeesItemWithin(interactRange + AStep) || ToolMarksItem()))
         why = {"Info_OutOfReach"};
