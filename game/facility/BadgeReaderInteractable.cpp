@@ -18,7 +18,7 @@ std::string BadgeReaderInteractable::PromptKey() const {
 bool BadgeReaderInteractable::CanInteract(PlayerItemHolder& holder) {
     if (reader && reader->HasBadge() && !badgeInTip.empty()) return false;
     // Players chasing something mean that, and would be held back by their badge's cord.
-    return reader && reader->CanInteract(holder) && (reader->HasBadge() || !holder.IsHunting());
+    return reader && reader->CanInteract(holder) && (reader->HasBadge() || !holder.Aim().IsHunting());
 }
 
 Tips::Tip BadgeReaderInteractable::WhyNot(const PlayerItemHolder& holder) const {

@@ -34,7 +34,7 @@ bool MachineIntake::IsNear(const PlayerItemHolder& holder) const {
 }
 
 bool MachineIntake::IsExitMeant(const PlayerItemHolder& holder) const {
-    Vector3 place = holder.LooksAt();
+    Vector3 place = holder.Aim().LooksAt();
     return exit && Distance(place, exit->transform.Position()) < Distance(place, belt->transform.Position());
 }
 

@@ -140,7 +140,7 @@ bool PowerTool::IsAtOwnHole() const {
 void PowerTool::ExplainReach() const {
     if (IsAtOwnHole()) return Tips::Explain("Tip_HoleTooDeep");
     Tips::Tip piece;
-    if (holder) piece = holder->WhyNotByHand();
+    if (holder) piece = holder->Aim().WhyNotByHand();
     Tips::Explain(piece ? piece : Tips::Tip{"Info_OutOfReach"});
 }
 

@@ -192,7 +192,7 @@ void SwingItem::Strike() {
     UseDurability(1);
 }
 
-Tips::Tip SwingItem::WhyMissed() const { return holder ? holder->WhyNotByHand() : Tips::Tip{}; }
+Tips::Tip SwingItem::WhyMissed() const { return holder ? holder->Aim().WhyNotByHand() : Tips::Tip{}; }
 
 // Players who are too far away are told so, and so are those who strike at things lying around.
 void SwingItem::FallShort() {
