@@ -330,7 +330,7 @@ TEST_CASE("whoever stands before a machine can reach each of its parts" * doctes
         player.LookAt(place);
         crew.Run(0.2);
         bool isFound = player.Do([&] {
-            auto target = player.Body()->GetItemHolder()->AimsAt();
+            auto target = player.Body()->GetItemHolder()->Aim().Target();
             return (target.interactable && &target.interactable->gameObject == &part.box->gameObject) ||
                    (target.station && &target.station->gameObject == &part.box->gameObject);
         });

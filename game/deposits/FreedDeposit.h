@@ -51,7 +51,7 @@ public:
     virtual bool CanBeCarried() const { return true; }
     bool MayBeTaken() const override { return !IsDormant() && CanBeCarried(); }
     bool IsStuck() const { return IsDormant() && CanBeCarried(); }
-    const char* WhyNot(const PlayerItemHolder&) const override { return IsStuck() ? "Tip_DepositStuck" : ""; }
+    Tips::Tip WhyNot(const PlayerItemHolder&) const override { return {IsStuck() ? "Tip_DepositStuck" : ""}; }
     virtual bool CanGrabWhileEmbedded() const { return true; }
     virtual bool WantsStrikeEvents() const { return false; }
     virtual bool OwnsHitEffects() const { return false; } // otherwise players see and hear the tool's

@@ -18,7 +18,7 @@ public:
     bool CanBeCarried() const override { return false; }
     bool WantsStrikeEvents() const override { return true; }
     std::string StrikeTip() const override { return strikeTipId; }
-    const char* WhyNot(const PlayerItemHolder&) const override { return strikeTipId.c_str(); }
+    Tips::Tip WhyNot(const PlayerItemHolder&) const override { return {strikeTipId}; }
     bool SavePersisted() const override { return Super::SavePersisted() || _brokenMask != uint64_t(0); }
     SaveData GetItemSaveData() const override;
     void ApplyItemSaveData(const SaveData& data) override;

@@ -49,9 +49,9 @@ bool BadgeReader::CanInteract(const PlayerItemHolder& holder) const {
     return badge && (TakesBadgeOf(holder) || (badge->CurrentReader() == this && badge->IsInReader()));
 }
 
-const char* BadgeReader::WhyNot(const PlayerItemHolder& holder) const {
+Tips::Tip BadgeReader::WhyNot(const PlayerItemHolder& holder) const {
     const IdBadge* badge = IdBadge::Of(holder);
-    return badge && badge->CurrentReader() != this && HasBadge() ? "Tip_ReaderTaken" : "";
+    return {badge && badge->CurrentReader() != this && HasBadge() ? "Tip_ReaderTaken" : ""};
 }
 
 void BadgeReader::Interact(PlayerItemHolder& holder) {
@@ -72,7 +72,7 @@ void BadgeReader::Interact(PlayerItemHolder& holder) {
 void BadgeReader::SignIn(const Player& player) {
     PlayerItemHolder& hands = *player.GetItemHolder();
     if (TakesBadgeOf(hands)) return Interact(hands);
-    if (std::string why = WhyNot(hands); !why.empty()) Tips::Explain(why);
+    if (Tips::Tip why = WhyNot(hands)) Tips::Explain(why);
 }
 
 void BadgeReader::ResolveLateJoinerBadge(Player& player) {

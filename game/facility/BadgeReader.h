@@ -11,6 +11,7 @@
 #include "engine/objects/Event.h"
 #include "engine/objects/Routine.h"
 #include "game/audio/SoundFX.h"
+#include "game/notices/Tips.h"
 
 class Player;
 class PlayerItemHolder;
@@ -33,7 +34,7 @@ public:
 
     // For the local player and its badge.
     bool CanInteract(const PlayerItemHolder& holder) const;
-    const char* WhyNot(const PlayerItemHolder& holder) const; // a tip's key
+    Tips::Tip WhyNot(const PlayerItemHolder& holder) const;
     void Interact(PlayerItemHolder& holder);
     void SignIn(const Player& player); // or explains why not
     void SetPendingLocalInsert(bool pending) { pendingLocalInsert = pending; }

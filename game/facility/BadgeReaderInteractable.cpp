@@ -18,12 +18,12 @@ std::string BadgeReaderInteractable::PromptKey() const {
 bool BadgeReaderInteractable::CanInteract(PlayerItemHolder& holder) {
     if (reader && reader->HasBadge() && !badgeInTip.empty()) return false;
     // Players chasing something mean that, and would be held back by their badge's cord.
-    return reader && reader->CanInteract(holder) && (reader->HasBadge() || !holder.IsHunting());
+    return reader && reader->CanInteract(holder) && (reader->HasBadge() || !holder.Aim().IsHunting());
 }
 
-const char* BadgeReaderInteractable::WhyNot(const PlayerItemHolder& holder) const {
-    if (reader && reader->HasBadge() && !badgeInTip.empty()) return badgeInTip.c_str();
-    return reader ? reader->WhyNot(holder) : "";
+Tips::Tip BadgeReaderInteractable::WhyNot(const PlayerItemHolder& holder) const {
+    if (reader && reader->HasBadge() && !badgeInTip.empty()) return {badgeInTip};
+    return reader ? reader->WhyNot(holder) : Tips::Tip{};
 }
 
 void BadgeReaderInteractable::Interact(PlayerItemHolder& holder) {

@@ -11,7 +11,7 @@ class BadgeReaderInteractable : public Interactable {
 public:
     std::string PromptKey() const override;
     bool CanInteract(PlayerItemHolder& holder) override;
-    const char* WhyNot(const PlayerItemHolder& holder) const override;
+    Tips::Tip WhyNot(const PlayerItemHolder& holder) const override;
     void Interact(PlayerItemHolder& holder) override;
 
 protected:

@@ -45,10 +45,10 @@ bool Bed::CanInteract(PlayerItemHolder& holder) {
     return IsOf(player) && BreakManager::IsSleepPhase() && !player->IsSleepingInBed();
 }
 
-const char* Bed::WhyNot(const PlayerItemHolder& holder) const {
-    if (!IsOf(holder.gameObject.GetInParents<Player>())) return "Tip_BedOfOther";
-    if (BreakManager::IsSleepPhase()) return "";
-    return BreakManager::HasEndBegun() ? "Tip_BedDuringHunt" : "Tip_BedTooEarly";
+Tips::Tip Bed::WhyNot(const PlayerItemHolder& holder) const {
+    if (!IsOf(holder.gameObject.GetInParents<Player>())) return {"Tip_BedOfOther"};
+    if (BreakManager::IsSleepPhase()) return {};
+    return {BreakManager::HasEndBegun() ? "Tip_BedDuringHunt" : "Tip_BedTooEarly"};
 }
 
 void Bed::Interact(PlayerItemHolder& holder) {

@@ -17,7 +17,7 @@ public:
 
     std::string PromptKey() const override { return "Prompt_Sleep"; }
     bool CanInteract(PlayerItemHolder& holder) override;
-    const char* WhyNot(const PlayerItemHolder& holder) const override;
+    Tips::Tip WhyNot(const PlayerItemHolder& holder) const override;
     void Interact(PlayerItemHolder& holder) override;
 
 protected:

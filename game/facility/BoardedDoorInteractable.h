@@ -10,7 +10,7 @@ class BoardedDoorInteractable : public Interactable {
 
 public:
     std::string PromptKey() const override;
-    const char* WhyNot(const PlayerItemHolder&) const override { return "Tip_NailedShut"; }
+    Tips::Tip WhyNot(const PlayerItemHolder&) const override { return {"Tip_NailedShut"}; }
     bool CanInteract(PlayerItemHolder& holder) override;
     void Interact(PlayerItemHolder& holder) override;
 

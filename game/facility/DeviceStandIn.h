@@ -15,8 +15,8 @@ public:
     bool CanInteract(PlayerItemHolder& holder) override {
         return !devices.empty() && Meant().CanInteract(holder);
     }
-    const char* WhyNot(const PlayerItemHolder& holder) const override {
-        return devices.empty() ? tip.c_str() : Meant().WhyNot(holder);
+    Tips::Tip WhyNot(const PlayerItemHolder& holder) const override {
+        return devices.empty() ? Tips::Tip{tip} : Meant().WhyNot(holder);
     }
     void Interact(PlayerItemHolder& holder) override;
 

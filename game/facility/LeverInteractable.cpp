@@ -13,11 +13,11 @@ bool LeverInteractable::CanInteract(PlayerItemHolder& holder) {
            (!lever.ExtraCanInteract || lever.ExtraCanInteract());
 }
 
-const char* LeverInteractable::WhyNot(const PlayerItemHolder& holder) const {
+Tips::Tip LeverInteractable::WhyNot(const PlayerItemHolder& holder) const {
     const Lever& lever = *gameObject.Get<Lever>();
     if (lever.ExtraCanInteract && !lever.ExtraCanInteract())
-        return "Common_InsertCard"; // playing costs money
-    return holder.IsHoldingItem() ? holder.WhyNoHand() : "";
+        return {"Common_InsertCard"}; // playing costs money
+    return holder.WhyNoHand();
 }
 
 void LeverInteractable::Interact(PlayerItemHolder& holder) {

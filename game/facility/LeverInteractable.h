@@ -8,7 +8,7 @@ class LeverInteractable : public Interactable {
 
 public:
     bool CanInteract(PlayerItemHolder& holder) override;
-    const char* WhyNot(const PlayerItemHolder& holder) const override;
+    Tips::Tip WhyNot(const PlayerItemHolder& holder) const override;
     bool TellsWhyNotAtOnce() const override { return true; } // the buttons next to it accept any hand
     void Interact(PlayerItemHolder& holder) override;
 };

@@ -24,7 +24,7 @@ void MovingDoor::OnClientStart() {
 
 void MovingDoor::TellButtons(bool isOpen) { // the buttons can only open the door
     for (const auto& button : _buttons)
-        if (button) button->whyUseless = isOpen ? "Tip_DoorIsOpen" : "";
+        if (button) button->whyUseless = {isOpen ? "Tip_DoorIsOpen" : ""};
 }
 
 void MovingDoor::ServerOpen() {

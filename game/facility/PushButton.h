@@ -7,8 +7,7 @@
 #include "engine/net/NetworkComponent.h"
 #include "engine/objects/Event.h"
 #include "game/audio/SoundFX.h"
-
-#include <string>
+#include "game/notices/Tips.h"
 
 class Player;
 
@@ -19,7 +18,7 @@ public:
     Event<> OnPressed;              // on every peer
     Event<Player*> OnServerPressed; // the player who pressed it, if known
 
-    std::string whyUseless; // a tip's key while pressing it would have no effect; separate on each peer
+    Tips::Tip whyUseless; // while pressing it would have no effect; separate on each peer
 
     bool IsCoolingDown() const;
     void ServerPress(Player* presser); // ignored if the last press was too recent

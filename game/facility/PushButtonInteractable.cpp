@@ -16,12 +16,12 @@ bool PushButtonInteractable::IsAtHand(const PlayerItemHolder& holder) const {
 
 bool PushButtonInteractable::CanInteract(PlayerItemHolder& holder) {
     const auto& button = *gameObject.Get<PushButton>();
-    return IsAtHand(holder) && button.whyUseless.empty() && !button.IsCoolingDown();
+    return IsAtHand(holder) && !button.whyUseless && !button.IsCoolingDown();
 }
 
-const char* PushButtonInteractable::WhyNot(const PlayerItemHolder& holder) const {
-    const std::string& useless = gameObject.Get<PushButton>()->whyUseless;
-    return !useless.empty() ? useless.c_str() : IsAtHand(holder) ? "" : "Tip_HandNeeded";
+Tips::Tip PushButtonInteractable::WhyNot(const PlayerItemHolder& holder) const {
+    if (const Tips::Tip& useless = gameObject.Get<PushButton>()->whyUseless) return useless;
+    return {IsAtHand(holder) ? "" : "Tip_HandNeeded"};
 }
 
 void PushButtonInteractable::Interact(PlayerItemHolder& holder) {

@@ -9,7 +9,7 @@ class PushButtonInteractable : public Interactable {
 public:
     bool UsesFreeHand() const override { return true; }
     bool CanInteract(PlayerItemHolder& holder) override;
-    const char* WhyNot(const PlayerItemHolder& holder) const override;
+    Tips::Tip WhyNot(const PlayerItemHolder& holder) const override;
     void Interact(PlayerItemHolder& holder) override;
 
 private:

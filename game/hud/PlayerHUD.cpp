@@ -97,9 +97,8 @@ void PlayerHUD::ShowThrowCharge(float charge) {
 }
 
 void PlayerHUD::ShowAtStation(Player& player, PlayerItemHolder& holder) {
-    const Target& target = holder.AimsAt();
-    bool canUse = target.kind == PlayerItemHolder::InteractTarget::Interactable ||
-                  target.kind == PlayerItemHolder::InteractTarget::Pickup;
+    const AimTarget& target = holder.Aim().Target();
+    bool canUse = target.kind == InteractTarget::Interactable || target.kind == InteractTarget::Pickup;
     Switch(interactIndicator, canUse);
     Outline(_outlined, canUse ? OutlineOf(target) : nullptr);
     Outline(_preview, nullptr);
@@ -109,8 +108,8 @@ void PlayerHUD::ShowAtStation(Player& player, PlayerItemHolder& holder) {
 }
 
 void PlayerHUD::ShowOnFoot(Player& player, PlayerItemHolder& holder) {
-    using enum PlayerItemHolder::InteractTarget;
-    const Target& target = holder.AimsAt();
+    using enum InteractTarget;
+    const AimTarget& target = holder.Aim().Target();
     const HeldItem* item = holder.CurrentItem();
     bool hasTarget = target.IsOfUse();
     Switch(interactIndicator, hasTarget || CanAct(item));
@@ -140,7 +139,7 @@ bool PlayerHUD::CanAct(const HeldItem* item) {
     return _canAct;
 }
 
-HoverOutlineTarget* PlayerHUD::OutlineOf(const Target& target) {
+HoverOutlineTarget* PlayerHUD::OutlineOf(const AimTarget& target) {
     return target.thing ? target.thing->gameObject.GetInParents<HoverOutlineTarget>() : nullptr;
 }
 

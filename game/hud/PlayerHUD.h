@@ -33,8 +33,6 @@ protected:
     void OnDestroy() override;
 
 private:
-    using Target = PlayerItemHolder::Target;
-
     bool IsHidden() const;
     void Fade();
     void ShowAtStation(Player& player, PlayerItemHolder& holder);
@@ -44,9 +42,9 @@ private:
     void ShowThrowCharge(float charge);
     bool CanAct(const HeldItem* item);
     static void Outline(Ref<HoverOutlineTarget>& current, HoverOutlineTarget* next);
-    static HoverOutlineTarget* OutlineOf(const Target& target);
+    static HoverOutlineTarget* OutlineOf(const AimTarget& target);
 
-    void AddTargetPrompt(const Target& target);
+    void AddTargetPrompt(const AimTarget& target);
     void AddItemPrompts(const HeldItem& item);
     void AddExitPrompt(const InteractionStation& station, bool interactIsTaken);
     void ShowPrompts();

@@ -9,8 +9,8 @@
 #include "game/player/InteractionStation.h"
 #include "game/player/items/HeldItem.h"
 
-void PlayerHUD::AddTargetPrompt(const Target& target) {
-    using enum PlayerItemHolder::InteractTarget;
+void PlayerHUD::AddTargetPrompt(const AimTarget& target) {
+    using enum InteractTarget;
     if (target.kind == Station)
         _prompts.push_back(ControlGlyphs::Prompt("interact", target.station->PromptKey()));
     if (target.kind == Pickup) _prompts.push_back(ControlGlyphs::Prompt("interact", "Prompt_PickUp"));

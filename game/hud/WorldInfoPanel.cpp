@@ -30,7 +30,7 @@ void WorldInfoPanel::LateUpdate() {
         _target = nullptr;
     } else if (Time::Now() >= _nextLook) {
         _nextLook = Time::Now() + LookInterval;
-        const PlayerItemHolder::Target& aimed = player->GetItemHolder()->AimsAt();
+        const AimTarget& aimed = player->GetItemHolder()->Aim().Target();
         _target = FindTarget(*eye, aimed);
         _hindrance = Hindrance(*eye, aimed);
     }
@@ -58,7 +58,7 @@ void WorldInfoPanel::LateUpdate() {
 
 // What the player is looking at
 
-Component* WorldInfoPanel::FindTarget(const Camera& eye, const PlayerItemHolder::Target& aimed) const {
+Component* WorldInfoPanel::FindTarget(const Camera& eye, const AimTarget& aimed) const {
     auto infoAbove = [](const Component* component) -> Component* {
         auto* info = component ? component->gameObject.GetInParents<IWorldInfo>() : nullptr;
         return info && info->ShowInfo() ? dynamic_cast<Component*>(info) : nullptr;
@@ -87,13 +87,14 @@ bool WorldInfoPanel::StillLooksAt(const Ref<Component>& target, const Camera& ey
 }
 
 // Why the player can't take it now, as a text's key.
-std::string WorldInfoPanel::Hindrance(const Camera& eye, const PlayerItemHolder::Target& aimed) const {
+std::string WorldInfoPanel::Hindrance(const Camera& eye, const AimTarget& aimed) const {
     const auto* item = dynamic_cast<const HeldItem*>(_target.Get());
     if (!item || aimed.IsOfUse()) return {};
     const PlayerItemHolder& hands = *Player::Local()->GetItemHolder();
     Vector3 from = eye.transform.Position();
     Vector3 place = BoxOf(*item).ClosestPoint(from);
-    if (Distance(from, place) > hands.InteractRange()) return hands.CanStepTo(place) ? "Info_OutOfReach" : "";
+    if (Distance(from, place) > hands.InteractRange())
+        return hands.Aim().CanStepTo(place) ? "Info_OutOfReach" : "";
     return hands.CanTakeAnotherItem() ? "" : "Info_HandsFull";
 }
 

@@ -29,11 +29,11 @@ protected:
 
 private:
     static IWorldInfo* InfoOn(const Ref<Component>& component);
-    Component* FindTarget(const Camera& eye, const PlayerItemHolder::Target& aimed) const;
+    Component* FindTarget(const Camera& eye, const AimTarget& aimed) const;
     Component* Probe(const Camera& eye, float radius) const;
     bool StillLooksAt(const Ref<Component>& target, const Camera& eye) const;
     Vector3 AnchorOf(const Ref<Component>& component) const;
-    std::string Hindrance(const Camera& eye, const PlayerItemHolder::Target& aimed) const;
+    std::string Hindrance(const Camera& eye, const AimTarget& aimed) const;
     static Bounds BoxOf(const Component& component);
     void Place(const Camera& eye);
 

@@ -183,7 +183,7 @@ TEST_CASE("a bucket lands on the belt that the player is looking at") {
     CHECK(LastTip(guest) == "Info_OutOfReach");
     guest.Stand(at({0.6f, 0, 2.9f}), at({1.8f, 0.66f, 0.62f})); // over its rim
     crew.Run(0.5);
-    CHECK(guest.Do([] { return Player::Local()->GetItemHolder()->AimsAt().IsOfUse(); }));
+    CHECK(guest.Do([] { return Player::Local()->GetItemHolder()->Aim().Target().IsOfUse(); }));
     guest.Stand(at({-0.3f, 0, 2}), at({-0.2f, 1.2f, 1.4f})); // the belt is around the corner
     crew.Run(1);
     guest.Tap(Key::E);

@@ -34,7 +34,7 @@ bool MachineIntake::IsNear(const PlayerItemHolder& holder) const {
 }
 
 bool MachineIntake::IsExitMeant(const PlayerItemHolder& holder) const {
-    Vector3 place = holder.LooksAt();
+    Vector3 place = holder.Aim().LooksAt();
     return exit && Distance(place, exit->transform.Position()) < Distance(place, belt->transform.Position());
 }
 
@@ -50,11 +50,11 @@ bool MachineIntake::CanInteract(PlayerItemHolder& holder) {
     return WantsBadgeOf(holder) || (Buys(holder.CurrentItem()) && reader->HasBadge() && IsNear(holder));
 }
 
-const char* MachineIntake::WhyNot(const PlayerItemHolder& holder) const {
+Tips::Tip MachineIntake::WhyNot(const PlayerItemHolder& holder) const {
     bool isWanted = Buys(holder.CurrentItem());
-    if (isWanted && IsExitMeant(holder)) return "Info_WayOut";
+    if (isWanted && IsExitMeant(holder)) return {"Info_WayOut"};
     if (!reader->HasBadge()) return reader->WhyNot(holder); // the badge is elsewhere
-    return isWanted ? "Info_OutOfReach" : wantsTip.c_str();
+    return {isWanted ? "Info_OutOfReach" : wantsTip};
 }
 
 // Players who put something down there, and wait, are told why nothing happens.

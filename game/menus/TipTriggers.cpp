@@ -151,9 +151,9 @@ void TipTriggers::CheckHands() {
     const HeldItem* item = holder ? holder->CurrentItem() : nullptr;
     if (!item) return;
     if (!item->HoldTip().empty()) Tell(item->HoldTip());
-    const Collider* aimed = holder->AimsAt().thing.Get();
+    const Collider* aimed = holder->Aim().Target().thing.Get();
     const auto* device = aimed ? aimed->gameObject.Get<Interactable>() : nullptr;
-    if (device && device->TellsWhyNotAtOnce()) Tips::Explain(device->WhyNot(*holder), Again, 0);
+    if (device && device->TellsWhyNotAtOnce()) Tips::Explain(device->WhyNot(*holder).key, Again, 0);
 }
 
 // For players who have mined something but never had a bucket.

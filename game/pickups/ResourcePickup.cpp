@@ -32,6 +32,6 @@ Bounds ResourcePickup::GetWorldBounds() {
     return bounds.value_or(Bounds::Around(transform.Position(), {}));
 }
 
-const char* ResourcePickup::WhyNot(const PlayerItemHolder& hands) const {
-    return dynamic_cast<const IDepositable*>(hands.CurrentItem()) ? "" : "Info_NeedsBucket";
+Tips::Tip ResourcePickup::WhyNot(const PlayerItemHolder& hands) const {
+    return {dynamic_cast<const IDepositable*>(hands.CurrentItem()) ? "" : "Info_NeedsBucket"};
 }

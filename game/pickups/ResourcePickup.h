@@ -24,7 +24,7 @@ public:
     const std::vector<Ref<Collider>>& Colliders(); // all of them, even those that are switched off
     Bounds GetWorldBounds();                       // of those that are switched on
 
-    const char* WhyNot(const PlayerItemHolder& hands) const override;
+    Tips::Tip WhyNot(const PlayerItemHolder& hands) const override;
 
 protected:
     void Awake() override;

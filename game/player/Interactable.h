@@ -8,6 +8,7 @@
 
 #include "engine/objects/Component.h"
 #include "engine/objects/References.h"
+#include "game/notices/Tips.h"
 #include "game/player/items/HoldHand.h"
 
 #include <string>
@@ -34,8 +35,8 @@ public:
     virtual std::string PromptKey() const { return prompt; } // what it does, as a text's key
     void SetPrompt(const char* key) { prompt = key; }
     virtual bool CanInteract(PlayerItemHolder&) { return true; } // false: it is ignored as a target
-    // Why the player can't use it, as a tip's key; empty if the reason is visible.
-    virtual const char* WhyNot(const PlayerItemHolder&) const { return ""; }
+    // Why the player can't use it; no key if the reason is visible.
+    virtual Tips::Tip WhyNot(const PlayerItemHolder&) const { return {}; }
     virtual bool TellsWhyNotAtOnce() const { return false; } // before they try: nobody would guess it
     virtual void Interact(PlayerItemHolder& holder) = 0;
 

@@ -130,7 +130,7 @@ void Toolbox::CmdPlacePiece(Connection& sender, PieceType type, Vector3Int cell,
 
 void Toolbox::OnSecondaryUseStart() {
     constexpr float NearMiss = 0.25f; // poles are thin
-    const char* why = "";
+    Tips::Tip why;
     for (float radius : {0.01f, NearMiss}) {
         RaycastHit hit;
         bool hits = Physics::SphereCast(_lastAimOrigin, radius, _lastAimDirection, hit, placementRange,
@@ -138,10 +138,10 @@ void Toolbox::OnSecondaryUseStart() {
         const auto* piece = hits ? hit.collider->gameObject.GetInParents<ScaffoldVisual>() : nullptr;
         if (piece && std::ranges::all_of(piece->Bolts(), &ScaffoldBoltVisual::IsPending))
             return Send<&Toolbox::CmdCancelPiece>(piece->PieceId());
-        if (piece && !*why) why = piece->IsPending() ? "Tip_ScaffoldBegun" : "Tip_ScaffoldBolted";
+        if (piece && !why) why = {piece->IsPending() ? "Tip_ScaffoldBegun" : "Tip_ScaffoldBolted"};
     }
     SoundFX::Play(deniedSound);
-    if (*why) Tips::Explain(why);
+    if (why) Tips::Explain(why);
 }
 
 void Toolbox::CmdCancelPiece(Connection& sender, int pieceId) {

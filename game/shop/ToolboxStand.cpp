@@ -12,6 +12,6 @@ bool ToolboxStand::CanInteract(PlayerItemHolder& holder) {
 
 // Where the holder is looking, beside the toolboxes of others.
 void ToolboxStand::Interact(PlayerItemHolder& holder) {
-    float aside = place->transform.ToLocalPoint(holder.LooksAt()).x;
+    float aside = place->transform.ToLocalPoint(holder.Aim().LooksAt()).x;
     holder.PutDown(place->transform.ToWorldPoint({Clamp(aside, -width / 2, width / 2), 0, 0}));
 }

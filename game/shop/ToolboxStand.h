@@ -8,7 +8,7 @@ class ToolboxStand : public Interactable {
 
 public:
     bool CanInteract(PlayerItemHolder& holder) override;
-    const char* WhyNot(const PlayerItemHolder&) const override { return "Tip_RefillMachine"; }
+    Tips::Tip WhyNot(const PlayerItemHolder&) const override { return {"Tip_RefillMachine"}; }
     void Interact(PlayerItemHolder& holder) override;
 
 private:

@@ -16,10 +16,10 @@ bool WardrobeCoatInteractable::CanInteract(PlayerItemHolder& holder) {
     return _wardrobe && _wardrobe->CanEquip(holder);
 }
 
-const char* WardrobeCoatInteractable::WhyNot(const PlayerItemHolder& holder) const {
-    if (!_wardrobe || !_wardrobe->IsAssignedPlayer(holder)) return "";
-    if (_wardrobe->ShowsWorn()) return "Tip_CoatWorn";
-    return holder.IsHoldingItem() ? holder.WhyNoHand() : "";
+Tips::Tip WardrobeCoatInteractable::WhyNot(const PlayerItemHolder& holder) const {
+    if (!_wardrobe || !_wardrobe->IsAssignedPlayer(holder)) return {};
+    if (_wardrobe->ShowsWorn()) return {"Tip_CoatWorn"};
+    return holder.WhyNoHand();
 }
 
 void WardrobeCoatInteractable::Interact(PlayerItemHolder&) {

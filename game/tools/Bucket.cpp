@@ -141,10 +141,10 @@ Tips::Tip Bucket::WhyNothing() const {
     bool seesThing = ToolStrike::TryGetAimHit(*this, Thin, collectRange, hit);
     const auto* item = seesThing ? hit.collider->gameObject.GetInParents<HeldItem>() : nullptr;
     if (dynamic_cast<const FreedDeposit*>(item)) return {"Tip_CarryDeposit"};
-    const PlayerItemHolder::Target& target = holder->AimsAt();
+    const AimTarget& target = holder->Aim().Target();
     if (target.refused) return {"Info_HandsFull"};
     if (target.item || (item && !item->holder)) return {"Tip_BucketNotThat"};
-    Tips::Tip why = holder->WhyNotAt(hit);
+    Tips::Tip why = holder->Aim().WhyNotAt(hit);
     return why ? why : Tips::Tip{"Tip_BucketNothing"};
 }
 

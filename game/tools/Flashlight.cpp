@@ -70,7 +70,8 @@ ItemPose Flashlight::ComputeHold(const HoldContext& context) {
     constexpr float Wrist = 40; // degrees
     ItemPose pose = Super::ComputeHold(context);
     if (!IsOwner()) return pose;
-    Quaternion turn = Quaternion::FromToRotation(pose.rotation.Forward(), holder->LooksAt() - pose.position);
+    Quaternion turn =
+        Quaternion::FromToRotation(pose.rotation.Forward(), holder->Aim().LooksAt() - pose.position);
     pose.rotation = RotateTowards({}, turn, Wrist) * pose.rotation;
     return pose;
 }

@@ -26,6 +26,15 @@ Part* PartAt(const RaycastHit& hit) {
     return hit.collider->gameObject.GetInParents<Part>();
 }
 bool IsWorkable(const ScaffoldBoltVisual& bolt) { return bolt.IsPending() || bolt.CanTighten(); }
+
+// Players who miss at a boarded door meant a nail.
+const char* TipAt(const RaycastHit& hit, const char* elsewhere) {
+    constexpr float Around = 1.4f; // as far as the middle of a long board
+    bool isNailedShut = std::ranges::any_of(GameObject::FindAll<DoorNail>(), [&](const DoorNail* nail) {
+        return nail->CanPull() && Distance(nail->transform.Position(), hit.point) < Around;
+    });
+    return isNailedShut ? "Tip_NailedShut" : elsewhere;
+}
 }
 
 int Hammer::HitsPerBolt() const {
@@ -90,9 +99,10 @@ bool Hammer::WouldAffect(const RaycastHit& hit) const {
     return bolt && (IsAltSwing() || IsWorkable(*bolt));
 }
 
-std::string Hammer::WhyMissed() const {
-    std::string why = Super::WhyMissed();
-    return why.empty() && IsAltSwing() && !HasJustWorked() ? "Tip_LoosenBolts" : why;
+Tips::Tip Hammer::WhyMissed() const {
+    Tips::Tip why = Super::WhyMissed();
+    if (!why && IsAltSwing() && !HasJustWorked()) why = {"Tip_LoosenBolts"};
+    return why;
 }
 
 HoverOutlineTarget* Hammer::GetActionPreview() const {
@@ -111,7 +121,7 @@ SwingOutcome Hammer::OnSwingHit(const RaycastHit& hit) {
         auto near = std::ranges::find_if(bolts, [&](const ScaffoldBoltVisual* each) {
             return Distance(each->AimPoint(), hit.point) < boltSplashRadius;
         });
-        const char* tip = near == bolts.end()  ? "Tip_HammerBolts"
+        const char* tip = near == bolts.end()  ? TipAt(hit, "Tip_HammerBolts")
                           : (*near)->HasHold() ? "Tip_BoltTight"
                                                : "Tip_BoltWithoutHold";
         IsAStepShort() ? Tips::Explain("Info_OutOfReach") : ToolStrike::ExplainVainBlow(hit, tip);
@@ -131,7 +141,7 @@ SwingOutcome Hammer::OnAltSwingHit(const RaycastHit& hit) {
     auto* scaffold = GameObject::Find<ScaffoldSync>();
     if (!bolt && !HasJustWorked())
         IsAStepShort() ? Tips::Explain("Info_OutOfReach")
-                       : ToolStrike::ExplainVainBlow(hit, "Tip_LoosenBolts");
+                       : ToolStrike::ExplainVainBlow(hit, TipAt(hit, "Tip_LoosenBolts"));
     if (!bolt || !scaffold) return SwingOutcome::Ineffective;
     TuneHit(bolt->Tightness());
     if (bolt->IsPending())

@@ -23,7 +23,7 @@ protected:
     SwingToolKind StrikeKind(bool) const override { return SwingToolKind::Hammer; }
     bool TryGetHitWithin(float range, RaycastHit& hit) const override;
     bool WouldAffect(const RaycastHit& hit) const override;
-    std::string WhyMissed() const override;
+    Tips::Tip WhyMissed() const override;
     SwingOutcome OnSwingHit(const RaycastHit& hit) override;
     SwingOutcome OnAltSwingHit(const RaycastHit& hit) override;
 

@@ -3,14 +3,17 @@
 #include "engine/effects/ParticleSystem.h"
 #include "engine/physics/BoxCollider.h"
 #include "game/effects/HitEffectsManager.h"
+#include "game/facility/BoardedDoor.h"
 #include "game/notices/TipPanel.h"
 #include "game/notices/Tips.h"
+#include "game/notices/testing/Told.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/shell/EggShellChunk.h"
 #include "game/shell/EggShellManager.h"
 #include "game/shell/EggShellSync.h"
 #include "game/tools/Chisel.h"
+#include "game/tools/Hammer.h"
 #include "game/tools/Shovel.h"
 #include "game/tools/ToolStrike.h"
 #include "game/tools/testing/AtTheEgg.h"
@@ -191,6 +194,25 @@ TEST_CASE("players who work on shell or flesh with the wrong tool are told, what
         at.worker.HoldButton();
         at.crew.RunUntil([&] { return TellsWorker(at, answer); }, 6);
     }
+}
+
+TEST_CASE("players whose hammer misses a nail are told about nails, and elsewhere about bolts") {
+    AtTheEgg<Hammer> at("Hammer");
+    auto answer = [&](const char* button, Vector3 from, Vector3 to) {
+        auto [feet, place] = at.worker.Do([&] {
+            const Transform& door = GameObject::Find<BoardedDoor>()->transform;
+            return std::pair(door.ToWorldPoint(from), door.ToWorldPoint(to));
+        });
+        at.worker.Stand(feet, place);
+        at.crew.Run(16); // nobody is told the same thing at every blow
+        at.worker.Click(button);
+        at.crew.Run(2);
+        return LastTip(at.worker);
+    };
+    const Vector3 feet{0.1f, 0, 1.6f}, board{0.4f, 1.05f, 0.3f};
+    CHECK(answer("leftButton", feet, board) == "Tip_NailedShut");
+    CHECK(answer("leftButton", {0, 0, 4}, {0, 0, 5}) == "Tip_HammerBolts");
+    CHECK(answer("rightButton", feet, board) == "Tip_NailedShut");
 }
 
 TEST_CASE("players who have dug as far as they can reach are soon told to step closer") {

@@ -139,8 +139,9 @@ bool PowerTool::IsAtOwnHole() const {
 // are digging.
 void PowerTool::ExplainReach() const {
     if (IsAtOwnHole()) return Tips::Explain("Tip_HoleTooDeep");
-    std::string piece = holder ? holder->WhyNotByHand() : "";
-    Tips::Explain(piece.empty() ? "Info_OutOfReach" : piece);
+    Tips::Tip piece;
+    if (holder) piece = holder->Aim().WhyNotByHand();
+    Tips::Explain(piece ? piece : Tips::Tip{"Info_OutOfReach"});
 }
 
 void PowerTool::Work(const RaycastHit& hit) {

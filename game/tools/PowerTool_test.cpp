@@ -126,8 +126,8 @@ TEST_CASE("a jackhammer digs ever deeper, and its holder is told when the hole i
     at.crew.RunUntil([&] { return IsTold(at.worker, "Tip_HoleTooDeep"); }, 60);
     CHECK(at.Tool(at.host).Durability() < durability - 15);
     at.crew.Run(12);
-    std::string piece = at.worker.Do([&] { return at.worker.Body()->GetItemHolder()->WhyNotByHand(); });
-    CHECK(piece == "Info_NeedsBucket");
+    Tips::Tip piece = at.worker.Do([&] { return at.worker.Body()->GetItemHolder()->Aim().WhyNotByHand(); });
+    CHECK(piece.key == "Info_NeedsBucket");
     CHECK(LastTip(at.worker) == "Tip_HoleTooDeep");
     TakePicture(at.crew, at.worker, "jackhammer-hole");
 }

@@ -192,7 +192,7 @@ void SwingItem::Strike() {
     UseDurability(1);
 }
 
-std::string SwingItem::WhyMissed() const { return holder ? holder->WhyNotByHand() : ""; }
+Tips::Tip SwingItem::WhyMissed() const { return holder ? holder->Aim().WhyNotByHand() : Tips::Tip{}; }
 
 // Players who are too far away are told so, and so are those who strike at things lying around.
 void SwingItem::FallShort() {
@@ -201,8 +201,7 @@ void SwingItem::FallShort() {
     bool isAtCreature =
         TryGetHitWithin(hitRange + ToolStrike::AStep, beyond) && ToolStrike::CreatureAt(beyond);
     if (!eye || !(isAtCreature || IsAStepShort())) {
-        std::string why = WhyMissed();
-        if (!why.empty()) Tips::Explain(why);
+        if (Tips::Tip why = WhyMissed()) Tips::Explain(why);
         return;
     }
     ShowImpact(eye->transform.Position() + eye->transform.Forward() * hitRange, -eye->transform.Forward(),

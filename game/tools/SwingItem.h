@@ -10,6 +10,7 @@
 #pragma once
 
 #include "engine/math/Curve.h"
+#include "game/notices/Tips.h"
 #include "game/player/items/HeldItem.h"
 #include "game/player/items/SwingOutcome.h"
 #include "game/tools/HitEffectProfileSet.h"
@@ -55,7 +56,7 @@ protected:
     virtual bool TryGetHitWithin(float range, RaycastHit& hit) const;
     virtual SwingToolKind StrikeKind(bool /*alt*/) const { return SwingToolKind::Other; }
     virtual bool WouldAffect(const RaycastHit&) const { return false; }
-    virtual std::string WhyMissed() const; // for a blow that hit nothing; usually empty
+    virtual Tips::Tip WhyMissed() const; // for a blow that hit nothing; usually empty
     virtual void OnSwingPeak() {}
     virtual SwingOutcome OnSwingHit(const RaycastHit&) { return SwingOutcome::None; }
     virtual SwingOutcome OnAltSwingHit(const RaycastHit&) { return SwingOutcome::None; }

@@ -149,26 +149,26 @@ static bool IsHunt() {
     return orders && !orders->CurrentStep();
 }
 
-// Why a blow at a thing has no effect, as a tip's key. A deposit that has just been freed usually falls out by
-// itself.
-static const char* WhyNotByTool(const HeldItem& item) {
+// Why a blow at a thing has no effect. A deposit that has just been freed usually falls out by itself.
+static Tips::Tip WhyNotByTool(const HeldItem& item) {
     constexpr double FallsOut = 2; // seconds
     const auto* deposit = dynamic_cast<const FreedDeposit*>(&item);
-    if (deposit && deposit->IsStuck()) return "Tip_DepositStuck";
+    if (deposit && deposit->IsStuck()) return {"Tip_DepositStuck"};
     bool isForHands =
         item.MayBeTaken() && item.IsFree() && !item.IsBroken() && !(deposit && deposit->WantsStrikeEvents());
-    if (!isForHands || Time::Unscaled() < item.PickupLockSince + FallsOut) return "";
+    if (!isForHands || Time::Unscaled() < item.PickupLockSince + FallsOut) return {};
     const Player* player = Player::Local();
-    return player && player->GetItemHolder()->CanTake(item) ? "Tip_DepositLoose" : "Info_HandsFull";
+    return {player && player->GetItemHolder()->CanTake(item) ? "Tip_DepositLoose" : "Info_HandsFull"};
 }
 
 static SwingOutcome Dig(const RaycastHit& hit, Types breakable, bool isBlade, float strength, float radius) {
     TerrainType* refused = nullptr;
     auto result = TerrainDigging::TryDig(hit, breakable, isBlade, strength, radius, refused);
     const auto* item = hit.collider->gameObject.GetInParents<HeldItem>();
-    const char* why = item && result != TerrainDigging::Result::Dug ? WhyNotByTool(*item) : "";
-    if (*why) {
-        ExplainVainBlow(hit, why, Tips::DisplaySeconds()); // trying it by hand next gives the same answer
+    Tips::Tip why;
+    if (item && result != TerrainDigging::Result::Dug) why = WhyNotByTool(*item);
+    if (why) {
+        ExplainVainBlow(hit, why.key, Tips::DisplaySeconds()); // trying it by hand next gives the same answer
         return SwingOutcome::Ineffective;
     }
     if (result == TerrainDigging::Result::Refused && !YolkNear(hit, BesideYolk) && !IsHunt()) {

@@ -33,8 +33,8 @@ public:
     bool RunsAway() const override { return _isRunning && _gait == Gait::Run; }
     void GetItemAttributes(std::vector<ItemAttribute>&) const override {}
     void OnPocketRefused() override;
-    const char* WhyNot(const PlayerItemHolder&) const override {
-        return IsSlippery() ? "Tip_SpecimenPanics" : "";
+    Tips::Tip WhyNot(const PlayerItemHolder&) const override {
+        return {IsSlippery() ? "Tip_SpecimenPanics" : ""};
     }
     void OnPickUp() override;
     void OnDrop() override;

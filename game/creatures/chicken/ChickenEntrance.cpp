@@ -13,9 +13,9 @@ bool ChickenEntrance::CanInteract(PlayerItemHolder& holder) {
 }
 
 // Later, the scene there speaks for itself.
-const char* ChickenEntrance::WhyNot(const PlayerItemHolder&) const {
+Tips::Tip ChickenEntrance::WhyNot(const PlayerItemHolder&) const {
     const auto* place = gameObject.GetInParents<IChickenDestination>();
-    return place && place->AcceptingChicken() ? "Info_ChickenEntrance" : "";
+    return {place && place->AcceptingChicken() ? "Info_ChickenEntrance" : ""};
 }
 
 void ChickenEntrance::Interact(PlayerItemHolder& holder) { holder.Drop(); }

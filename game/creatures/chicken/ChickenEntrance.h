@@ -8,6 +8,6 @@ class ChickenEntrance : public Interactable {
 
 public:
     bool CanInteract(PlayerItemHolder& holder) override;
-    const char* WhyNot(const PlayerItemHolder&) const override;
+    Tips::Tip WhyNot(const PlayerItemHolder&) const override;
     void Interact(PlayerItemHolder& holder) override;
 };

@@ -139,7 +139,7 @@ static double Catch(PlayerCrew& crew, const Chicken& chicken) {
                 }
         });
         host.LookAt(goal);
-        if (host.Do([&] { return Player::Local()->GetItemHolder()->AimsAt().item != &chicken; }))
+        if (host.Do([&] { return Player::Local()->GetItemHolder()->Aim().Target().item != &chicken; }))
             inReachSince = crew.Now();
         if (crew.Now() > inReachSince + HandsTake) host.Tap(Key::E), inReachSince = crew.Now();
         if (Distance(feet, last) > 0.5f) last = feet, moved = crew.Now();
@@ -194,7 +194,7 @@ TEST_CASE("players who run after it needn't aim well") {
     auto isCaught = [&] { // looking half a metre past it
         Vector3 place = hunt.PlaceOf(hunt.host), way = place - hunt.host.Body()->WorldPosition();
         hunt.host.LookAt(place + Vector3(way.z, 0, -way.x).Normalized() * 0.6f + Vector3(0, 0.3f, 0));
-        return hunt.host.Do([&] { return Player::Local()->GetItemHolder()->AimsAt().item == chicken; });
+        return hunt.host.Do([&] { return Player::Local()->GetItemHolder()->Aim().Target().item == chicken; });
     };
     hunt.crew.RunUntil([&] { return !chicken->PickupLocked; }, 20);
     hunt.host.Do([&] { chicken->gameObject.Get<NavigationAgent>()->Warp({-27, 0, 1}); }); // in the open
@@ -220,7 +220,7 @@ TEST_CASE("running after it past a machine leaves your badge where it is") {
     host.Stand({reader.x + 1.4f, 0, reader.z - 0.4f}, reader);
     crew.Run(0.6);
     auto isOffered = [&] {
-        return host.Do([] { return bool(Player::Local()->GetItemHolder()->AimsAt().interactable); });
+        return host.Do([] { return bool(Player::Local()->GetItemHolder()->Aim().Target().interactable); });
     };
     CHECK(isOffered());
     Chicken* chicken = hunt.Release({reader.x + 0.8f, 0.2f, reader.z + 3});
@@ -244,7 +244,7 @@ TEST_CASE("hands that come later than the eyes still catch it, even over a slow 
             guest.LookAt(hunt.PlaceOf(guest) + Vector3(0, 0.3f, 0));
             return guest.Do([] {
                 auto& hands = *Player::Local()->GetItemHolder();
-                return hands.AimsAt().item == GameObject::Find<Chicken>();
+                return hands.Aim().Target().item == GameObject::Find<Chicken>();
             });
         };
         Vector3 seen = hunt.PlaceOf(guest);
@@ -267,7 +267,8 @@ TEST_CASE("players who stand and wait never have it within reach") {
     for (int frame = 0; frame < 2000; ++frame) {
         hunt.host.LookAt(hunt.PlaceOf(hunt.host) + Vector3(0, 0.4f, 0));
         hunt.crew.Frame();
-        moments += hunt.host.Do([&] { return Player::Local()->GetItemHolder()->AimsAt().item == chicken; });
+        moments +=
+            hunt.host.Do([&] { return Player::Local()->GetItemHolder()->Aim().Target().item == chicken; });
     }
     CHECK(moments == 0);
 }

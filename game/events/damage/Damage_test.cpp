@@ -93,10 +93,10 @@ TEST_CASE("a pipe bursts, the pit fills, and a crew member patches it with a buc
     CHECK(pipe.PatchedCount() == 2);
     host.Do([&] { Fill(bucket, 4, ResourceType::EggPrimeTissue); });
     crew.Run(0.5);
-    const std::string why = guest.Do([&] {
+    const Tips::Tip why = guest.Do([&] {
         return seen.gameObject.GetAllInChildren<PipeLeak>()[1]->WhyNot(*guest.Body()->GetItemHolder());
     });
-    CHECK(why == "Tip_LeakWantsPlainTissue");
+    CHECK(why.key == "Tip_LeakWantsPlainTissue");
     TakePicture(crew, host, "flood", {-10, 2.6, -15}, {2, -2, -2});
     TakePicture(crew, host, "burst-pipe", {11, 2, -12.5f}, {7.4f, 1.8f, -18});
 

@@ -25,14 +25,14 @@ bool PipeLeak::CanInteract(PlayerItemHolder& holder) {
     return pipe && pipe->IsLeakOpen(*this) && pipe->Accepts(holder.CurrentItem());
 }
 
-const char* PipeLeak::WhyNot(const PlayerItemHolder& holder) const {
-    if (!pipe || !pipe->IsLeaking()) return "";
-    if (!pipe->IsLeakOpen(*this)) return "Handbook_PipeBurst"; // the others are still spraying
-    if (pipe->Accepts(holder.CurrentItem())) return "Tip_PourIntoLeak";
+Tips::Tip PipeLeak::WhyNot(const PlayerItemHolder& holder) const {
+    if (!pipe || !pipe->IsLeaking()) return {};
+    if (!pipe->IsLeakOpen(*this)) return {"Handbook_PipeBurst"}; // the others are still spraying
+    if (pipe->Accepts(holder.CurrentItem())) return {"Tip_PourIntoLeak"};
     const auto* bucket = dynamic_cast<const Bucket*>(holder.CurrentItem());
-    if (!bucket) return "Handbook_PipeBurst";
+    if (!bucket) return {"Handbook_PipeBurst"};
     bool holdsOther = bucket->LockedType() && bucket->LockedType() != pipe->RequiredResource();
-    return holdsOther ? "Tip_LeakWantsPlainTissue" : "Tip_LeakWantsMore";
+    return {holdsOther ? "Tip_LeakWantsPlainTissue" : "Tip_LeakWantsMore"};
 }
 
 void PipeLeak::Interact(PlayerItemHolder&) { pipe->RequestPatch(*this); }

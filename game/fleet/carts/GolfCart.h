@@ -64,8 +64,8 @@ public:
     const std::string& CartId() const { return cartId; }
     int Tier() const { return _tier; } // true on the server
     bool IsPurchased() const;
-    const char* WhyNot(const PlayerItemHolder&) const override {
-        return IsPurchased() ? "" : "Tip_CartForSale";
+    Tips::Tip WhyNot(const PlayerItemHolder&) const override {
+        return {IsPurchased() ? "" : "Tip_CartForSale"};
     }
     Vector3 Forward() const { return -transform.Forward(); }
     float CurrentSteerAngle() const { return _currentSteerAngle; } // degrees; positive turns right

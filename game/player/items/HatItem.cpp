@@ -45,9 +45,9 @@ bool HatItem::CanInteract(PlayerItemHolder& holder) {
     return wearer && !_isWorn && wearer->HasRoomFor(*this);
 }
 
-const char* HatItem::WhyNot(const PlayerItemHolder& holder) const {
+Tips::Tip HatItem::WhyNot(const PlayerItemHolder& holder) const {
     const PlayerHatWearer* wearer = WearerOf(holder);
-    return wearer && !wearer->HasRoomFor(*this) ? "Tip_HatOnHead" : "";
+    return {wearer && !wearer->HasRoomFor(*this) ? "Tip_HatOnHead" : ""};
 }
 
 void HatItem::Interact(PlayerItemHolder& holder) {

@@ -20,7 +20,7 @@ class HatItem : public Interactable, public IWorldInfo {
 public:
     std::string PromptKey() const override { return "Prompt_Wear"; }
     bool CanInteract(PlayerItemHolder& holder) override;
-    const char* WhyNot(const PlayerItemHolder& holder) const override;
+    Tips::Tip WhyNot(const PlayerItemHolder& holder) const override;
     void Interact(PlayerItemHolder& holder) override;
 
     bool ShowInfo() const override { return !_isWorn; }

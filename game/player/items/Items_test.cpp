@@ -203,7 +203,7 @@ TEST_CASE("players take what they look at, and not what is in front of it or nex
         host.Stand(Place + from, item.transform.Position() + Vector3{0, 0.05f, 0});
         crew.Run(0.6);
         TakePicture(crew, host, "torch-between-saws");
-        CHECK(host.Do([&] { return host.Body()->GetItemHolder()->AimsAt().item.Get(); }) == &item);
+        CHECK(host.Do([&] { return host.Body()->GetItemHolder()->Aim().Target().item.Get(); }) == &item);
     }
 }
 

@@ -5,6 +5,7 @@
 #include "engine/objects/Layers.h"
 #include "engine/objects/Time.h"
 #include "game/audio/SoundFX.h"
+#include "game/player/InteractionStation.h"
 #include "game/player/Player.h"
 #include "game/player/body/PlayerHandIK.h"
 #include "game/player/items/HeldItem.h"
@@ -26,8 +27,8 @@ void PlayerItemHolder::SetPlayer(Player& player) { _player = player; }
 
 void PlayerItemHolder::UpdateHolder(Quaternion cameraRotation, Vector3 cameraPosition, const Input& given) {
     Input input = given;
-    _aimRotation = cameraRotation;
-    _aimOrigin = cameraPosition;
+    _aim.rotation = cameraRotation;
+    _aim.origin = cameraPosition;
     TakeUses(input);
     if (!_currentItem && (input.usePressed || input.secondaryUsePressed || input.drop))
         _vainKeyTime = Time::Now();
@@ -36,11 +37,11 @@ void PlayerItemHolder::UpdateHolder(Quaternion cameraRotation, Vector3 cameraPos
     _scroll = input.scroll;
     UpdateThrowCharge(input);
     if (input.interact) {
-        Target target = FindPressedTarget();
+        AimTarget target = _aim.FindPressed();
         if (!target.IsOfUse()) {
             _vainKeyTime = Time::Now();
             PickupDiag::CheckRefusedBucket(*this, target.thing.Get());
-            ExplainRefusal(target);
+            _aim.ExplainRefusal(target);
         }
         Perform(target);
     }
@@ -50,15 +51,15 @@ void PlayerItemHolder::UpdateHolder(Quaternion cameraRotation, Vector3 cameraPos
 }
 
 void PlayerItemHolder::UpdateHolderRemote(Quaternion cameraRotation) {
-    _aimRotation = cameraRotation;
+    _aim.rotation = cameraRotation;
     DriveHeldItem();
     ShowEffort();
     UpdateInteractionHand();
 }
 
 void PlayerItemHolder::UpdateSeated(Quaternion cameraRotation, Vector3 cameraPosition, const Input& input) {
-    _aimRotation = cameraRotation;
-    _aimOrigin = cameraPosition;
+    _aim.rotation = cameraRotation;
+    _aim.origin = cameraPosition;
     TakeUses(input);
     CancelCharge();
     DispatchItemUse();
@@ -96,7 +97,33 @@ void PlayerItemHolder::StopUses() {
     _wasUsing = _wasSecondaryUsing = false;
 }
 
-// Picking up
+// Interacting
+
+void PlayerItemHolder::Perform(const AimTarget& target) {
+    if (target.IsOfUse()) Tips::Withdraw("Info_OutOfReach");
+    if (target.kind == InteractTarget::Pickup) {
+        const int slot = _selectedSlot;
+        if (!EmptyHands() && target.item->IsUrgent()) Drop();
+        if (_currentItem) return;
+        PickUp(*target.item);
+        if (networkSync) networkSync->RequestPickUp(*target.item, slot);
+    } else if (target.kind == InteractTarget::Interactable) {
+        Ref<Interactable> used = target.interactable;
+        used->Interact(*this);
+        if (used) Reach(*used);
+    } else if (target.kind == InteractTarget::Station) {
+        if (_currentItem && !target.station->AllowsHeldItem(_currentItem.Get()) && !PutAwayForStation())
+            Drop();
+        target.station->RequestEnter(*_player);
+    }
+}
+
+bool PlayerItemHolder::TryInteract() {
+    AimTarget target = _aim.Target();
+    if (target.station || !_aim.IsStillThere(target)) return false;
+    Perform(target);
+    return true;
+}
 
 void PlayerItemHolder::PickUp(HeldItem& item) {
     if (_currentItem == &item && item.holder == this) return;
@@ -143,7 +170,7 @@ float PlayerItemHolder::ThrowCharge01() const {
 // A tap drops it ahead, or onto what the player is looking at; holding the button longer throws it.
 void PlayerItemHolder::ReleaseThrow() {
     if (!_currentItem || !_currentItem->CanPlayerDrop()) return CancelCharge();
-    _letGo = _target.item || _target.refused ? _currentItem : nullptr;
+    _aim.NoteLetGo(*_currentItem);
     if (_throwChargeTimer > tapMaxDuration)
         Drop(_currentItem->ModifyDropVelocity(GetThrowVelocity()));
     else if (std::optional<Vector3> velocity = GetVelocityOntoAim())
@@ -157,7 +184,7 @@ static Vector3 OwnSpeed(const Ref<PlayerCharacter>& character) {
 }
 
 Vector3 PlayerItemHolder::GetDropVelocity() const {
-    return _aimRotation * Vector3{0, upwardBias, 1}.Normalized() * dropTossSpeed + OwnSpeed(playerCharacter);
+    return _aim.rotation * Vector3{0, upwardBias, 1}.Normalized() * dropTossSpeed + OwnSpeed(playerCharacter);
 }
 
 // Belts, desks and shelves within reach: it flies there in a low arc.
@@ -165,7 +192,7 @@ std::optional<Vector3> PlayerItemHolder::GetVelocityOntoAim() const {
     constexpr float LowestShelf = 0.3f, Steepest = 0.7f, Inwards = 0.25f, Higher = 0.5f;
     constexpr float Clearance = 0.1f, Speed = 3.5f;
     RaycastHit hit;
-    if (!motorTransform || !Physics::Raycast(_aimOrigin, _aimRotation.Forward(), hit, interactRange,
+    if (!motorTransform || !Physics::Raycast(_aim.origin, _aim.rotation.Forward(), hit, interactRange,
                                              ShelfLayers(), Physics::Triggers::Ignore))
         return {};
     if (hit.normal.y < Steepest) { // its side: look for the top instead
@@ -187,12 +214,12 @@ std::optional<Vector3> PlayerItemHolder::GetVelocityOntoAim() const {
 Vector3 PlayerItemHolder::GetThrowVelocity() const {
     constexpr float Thin = 0.05f, Nearest = 0.8f, Farthest = 20;
     const float speed = Lerp(dropTossSpeed, throwMaxSpeed, ThrowCharge01());
-    const Vector3 sight = _aimRotation.Forward();
+    const Vector3 sight = _aim.rotation.Forward();
     RaycastHit hit;
-    bool hits = ThrownAttach::Sweep(*_currentItem, _player.Get(), _aimOrigin, sight, Farthest, Thin,
+    bool hits = ThrownAttach::Sweep(*_currentItem, _player.Get(), _aim.origin, sight, Farthest, Thin,
                                     Layers::TouchedBy(_currentItem->gameObject.Layer()), hit);
     float distance = hits ? Max(hit.distance, Nearest) : Farthest;
-    Vector3 way = _aimOrigin + sight * distance - _currentItem->transform.Position();
+    Vector3 way = _aim.origin + sight * distance - _currentItem->transform.Position();
     float flight = _currentItem->ModifyDropVelocity(way.Normalized() * speed).SqrLength(); // some are slower
     float fall = Physics::Gravity().Length() * way.Length() / (2 * flight);                // for each metre
     Vector3 direction = (way.Normalized() + Vector3::Up() * Min(fall, throwUpwardArc)).Normalized();
@@ -208,7 +235,7 @@ void PlayerItemHolder::Drop(Vector3 velocity) {
 
 void PlayerItemHolder::PutDown(Vector3 place) {
     if (!_currentItem || !_currentItem->CanPlayerDrop()) return;
-    _currentItem->transform.SetPose(place, Quaternion::Euler(0, _aimRotation.EulerAngles().y, 0));
+    _currentItem->transform.SetPose(place, Quaternion::Euler(0, _aim.rotation.EulerAngles().y, 0));
     _sightFrame = -10; // a corner in between isn't a wall that it was stuck in
     Drop();
 }

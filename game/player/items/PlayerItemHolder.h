@@ -4,8 +4,7 @@
 // through the player's NetworkItemSync, whose answer counts. The selected slot's item is in the hands, the others are
 // in their pockets. One more slot contains what was put away at a station.
 //
-//     PlayerItemHolder.cpp          the frame: use, throw, drop
-//     PlayerItemHolder_Aim.cpp      what the player is aiming at, and what interacting does with it
+//     PlayerItemHolder.cpp          the frame: interact, use, throw, drop
 //     PlayerItemHolder_Pose.cpp     the item in front of the body, the hands on the item
 //     PlayerItemHolder_Pockets.cpp  slots, including the server's version of them
 #pragma once
@@ -13,21 +12,19 @@
 #include "engine/objects/Component.h"
 #include "engine/objects/References.h"
 #include "engine/objects/Routine.h"
-#include "engine/physics/Physics.h"
 #include "game/audio/SoundDefinition.h"
 #include "game/notices/Tips.h"
 #include "game/player/Interactable.h"
 #include "game/player/items/HoldContext.h"
 #include "game/player/items/HoldHand.h"
+#include "game/player/items/PlayerAim.h"
 
 #include <array>
 #include <optional>
 #include <span>
 
 class Animator;
-class Collider;
 class HeldItem;
-class InteractionStation;
 class NetworkItemSync;
 class Player;
 class PlayerCharacter;
@@ -67,15 +64,13 @@ public:
     bool HasFreeHand() const {
         return !IsHandUsedByItem(HoldHand::Right) || !IsHandUsedByItem(HoldHand::Left);
     }
-    // How to free a hand, as a tip's key.
-    const char* WhyNoHand() const { return CanTakeAnotherItem() ? "Tip_HandNeeded" : "Info_HandsFull"; }
-    // About loose pieces in the player's view, as a tip's key; empty if there are none.
-    const char* WhyNotByHand() const;
-    Tips::Tip WhyNotAt(const RaycastHit& hit) const; // the target's own reason
+    // How to empty the hands; no key if they are.
+    Tips::Tip WhyNoHand() const {
+        return {!_currentItem ? "" : CanTakeAnotherItem() ? "Tip_HandNeeded" : "Info_HandsFull"};
+    }
     bool CanTakeAnotherItem() const;
     bool CanTake(const HeldItem& item) const;
     float InteractRange() const { return interactRange; }
-    bool CanStepTo(Vector3 place) const; // until it is within reach
     float ThrowCharge01() const;
     double VainKeyTime() const { return _vainKeyTime; } // when a key without any effect was last pressed
     std::optional<Vector3> GetSightOrigin(const HeldItem& item) const; // from where its holder sees it
@@ -88,23 +83,8 @@ public:
     InView SeenFrom(Vector3 eye) const;
     static void BringIntoView(); // only while cameras draw
 
-    // What the player is aiming at
-    enum class InteractTarget { None, Station, Interactable, Pickup, Drop };
-    struct Target {
-        InteractTarget kind = InteractTarget::None;
-        Ref<Collider> thing; // the nearest in reach, useful or not
-        Vector3 point;       // on the thing's surface
-        Ref<HeldItem> item;
-        Ref<::Interactable> interactable;
-        Ref<InteractionStation> station;
-        Ref<HeldItem> refused; // it could be taken if a hand or a pocket were free
-        bool IsOfUse() const { return kind != InteractTarget::None && kind != InteractTarget::Drop; }
-    };
-    static constexpr float AimHelp = 0.25f; // things this close to the line of sight can be taken
-    const Target& AimsAt() const { return _target; } // decided once a frame, before the HUD shows it
-    Vector3 LooksAt() const; // the place, even out of reach
-    bool IsHunting() const;  // something nearby runs away, even if out of reach or sight
-    bool TryInteract();      // from a seat: only if something can be used or taken
+    const PlayerAim& Aim() const { return _aim; }
+    bool TryInteract(); // from a seat: only if something can be used or taken
 
     // Hands
     void PickUp(HeldItem& item);
@@ -115,8 +95,8 @@ public:
     void ReleaseItemLocal(HeldItem& item, Vector3 velocity = {});
     void CancelCharge();
     void RequestWearSatchel(SatchelItem& satchel);
-    void Reach(const ::Interactable& used); // visible to everybody
-    void PlayInteractionHand(const ::Interactable& used);
+    void Reach(const Interactable& used); // visible to everybody
+    void PlayInteractionHand(const Interactable& used);
 
     // Pockets
     int UnlockedSlots() const;
@@ -143,6 +123,7 @@ private:
     void UpdateHotbarInput(Input& input);
     void UpdateThrowCharge(const Input& input);
     void TakeUses(const Input& input);
+    void Perform(const AimTarget& target);
     void DispatchItemUse();
     void StopUses();
     void ReleaseThrow();
@@ -150,29 +131,6 @@ private:
     std::optional<Vector3> GetVelocityOntoAim() const;
     Vector3 GetThrowVelocity() const;
     void PlayDropSound(float speed, Vector3 position) const;
-
-    // Aim
-    static constexpr float AStep = 1.5f; // things up to this far out of reach are only a little too far away
-    RaycastHit HitWithinAStep() const;   // along the view
-    HeldItem* FreeItemAt(const RaycastHit& hit) const;
-    void DecideTarget();
-    Target FindInteractTarget();
-    bool IsStillThere(const Target& target);
-    Target FindPressedTarget();
-    std::optional<Target> FindItemJustMissed();
-    void LookPastBoxes(Vector3 direction, RaycastHit& hit) const;
-    Target FindAimedTarget();
-    std::optional<Target> TargetItem(const RaycastHit& hit);
-    std::optional<Target> FindItemPastStations(Vector3 direction);
-    std::optional<Target> FindItemBesideAim();
-    bool IsHidden(const HeldItem& item, Vector3 place) const;
-    bool IsAtUselessThing(const Collider* aimed) const;
-    void Perform(const Target& target);
-    bool SeesItemWithin(float range) const;
-    bool ToolMarksItem() const;
-    bool WouldBeOfUse(const RaycastHit& hit);
-    void ExplainRefusal(const Target& seen);
-    void LeadToSatchel() const;
 
     // Pose
     void DriveHeldItem();
@@ -216,12 +174,7 @@ private:
     double _scrollCommitTime = 0;
     Ref<HeldItem> _stationDropSent;
 
-    Quaternion _aimRotation;
-    Vector3 _aimOrigin;
-    Target _target;
-    Ref<HeldItem> _offered; // the last one that could be taken
-    double _offeredAt = 0;
-    Ref<HeldItem> _letGo; // to take another, which has priority while both are there
+    PlayerAim _aim{*this};
     double _vainKeyTime = -1e9;
     bool _use = false, _secondaryUse = false, _wasUsing = false, _wasSecondaryUsing = false;
     float _scroll = 0;

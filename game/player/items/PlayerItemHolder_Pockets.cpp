@@ -21,6 +21,13 @@ int PlayerItemHolder::FirstFreeSlot() const {
     return -1;
 }
 
+bool PlayerItemHolder::CanTakeAnotherItem() const {
+    return !_currentItem || (_currentItem->CanPocket() && FirstFreeSlot() >= 0);
+}
+
+// For something burning, hands let go of anything else.
+bool PlayerItemHolder::CanTake(const HeldItem& item) const { return item.IsUrgent() || CanTakeAnotherItem(); }
+
 HeldItem* PlayerItemHolder::SlotItem(int slot) const {
     if (slot < 0 || slot >= SlotCount) return nullptr;
     return slot == _selectedSlot ? _currentItem.Get() : _pocketItems[size_t(slot)].Get();

@@ -37,7 +37,7 @@ float PlayerItemHolder::CrouchBlend() {
 HoldContext PlayerItemHolder::BuildHoldContext(const HeldItem& item) {
     const Transform& motor = motorTransform->transform;
     const Transform& model = modelTransform ? modelTransform->transform : motor;
-    Vector3 aim = _aimRotation.Forward();
+    Vector3 aim = _aim.rotation.Forward();
     Vector3 body = Flat(model.Forward(), {0, 0, 1});
     Vector3 ahead = Slerp(body, Flat(aim, motor.Forward()), item.LookInfluence());
     if (ahead.SqrLength() < 0.001f) ahead = body;
@@ -50,10 +50,10 @@ HoldContext PlayerItemHolder::BuildHoldContext(const HeldItem& item) {
                      ahead * (holdForward + crouchOffset.z * crouch) + right * (crouchOffset.x * crouch);
     return {.anchorPosition = anchor,
             .motorPosition = motor.Position(),
-            .aimRotation = _aimRotation,
+            .aimRotation = _aim.rotation,
             .bodyRotation = Quaternion::LookRotation(body),
             .aimDirection = aim,
-            .aimOrigin = _aimOrigin,
+            .aimOrigin = _aim.origin,
             .useHeld = _use,
             .secondaryUseHeld = _secondaryUse,
             .scroll = _scroll};
@@ -110,7 +110,7 @@ Vector3 PlayerItemHolder::ClampToArmReach(const HeldItem& item, ItemPose pose) c
 // Players working at their own feet would otherwise see little but the hand at the near end of the tool.
 Vector3 PlayerItemHolder::KeepFromEyes(const HeldItem& item, ItemPose pose) const {
     constexpr float Nearest = 0.45f;
-    Vector3 way = item.GetPrimaryGripPose(pose).position - _aimOrigin;
+    Vector3 way = item.GetPrimaryGripPose(pose).position - _aim.origin;
     float length = way.Length();
     return length < Nearest ? pose.position + way * (Nearest / Max(length, 0.01f) - 1) : pose.position;
 }
@@ -151,7 +151,7 @@ void PlayerItemHolder::BringIntoView() {
     const PlayerItemHolder* hands = player ? player->GetItemHolder() : nullptr;
     if (!hands || !hands->_currentItem || hands->_currentItem->holder != hands) return;
     Vector3 eye = camera->transform.Position();
-    if (Distance(eye, hands->_aimOrigin) > OwnEyes) return;
+    if (Distance(eye, hands->_aim.origin) > OwnEyes) return;
     Transform& item = hands->_currentItem->transform;
     *s_drawn = {hands->_currentItem, item.LocalPosition(), item.LocalScale()};
     InView seen = hands->SeenFrom(eye);
@@ -170,12 +170,12 @@ void PlayerItemHolder::SetHandIK(const HeldItem& item, ItemPose pose) {
         hold(primary == HoldHand::Right ? HoldHand::Left : HoldHand::Right, *second);
 }
 
-void PlayerItemHolder::Reach(const ::Interactable& used) {
+void PlayerItemHolder::Reach(const Interactable& used) {
     PlayInteractionHand(used);
     if (networkSync) networkSync->ShowReach(used);
 }
 
-void PlayerItemHolder::PlayInteractionHand(const ::Interactable& used) {
+void PlayerItemHolder::PlayInteractionHand(const Interactable& used) {
     const Transform* target = used.HandTarget();
     if (!target) return;
     float share = used.HandStyle() == HandReachStyle::Pulse ? 0.5f : 1;
@@ -197,7 +197,7 @@ void PlayerItemHolder::UpdateInteractionHand() {
 
 void PlayerItemHolder::UpdateLate() {
     KeepPocketItemsWithBody();
-    if (_player && _player->IsOwner()) DecideTarget();
+    if (_player && _player->IsOwner()) _aim.Decide();
     if (!_currentItem || !motorTransform) return;
     HeldItem& item = *_currentItem;
     // The body might have moved since the item was posed.

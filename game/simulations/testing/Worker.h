@@ -113,7 +113,7 @@ protected:
     Routine ReadResults();
 
     // The body
-    using Meant = std::function<bool(const PlayerItemHolder::Target&)>;
+    using Meant = std::function<bool(const AimTarget&)>;
     Routine Press(Vector3 place, Meant isMeant, bool& done);
     void GiveUpWay(Vector3 place);
     Routine StepAside(int tries);

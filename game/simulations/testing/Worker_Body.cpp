@@ -260,7 +260,7 @@ Routine Worker::Press(Vector3 place, Meant isMeant, bool& done) {
     int steady = 0; // frames
     for (double end = Time::Now() + 2; Time::Now() < end && IsFit();) {
         if (steady == 0) TurnTo(place); // then it keeps looking there
-        auto target = Hands().AimsAt();
+        auto target = Hands().Aim().Target();
         steady = isMeant(target) ? steady + 1 : 0;
         if (steady > 2) {
             co_await Tap(Key::E);
@@ -274,7 +274,7 @@ Routine Worker::Press(Vector3 place, Meant isMeant, bool& done) {
 Routine Worker::Use(Ref<Component> thing, bool& done) {
     const auto* collider = thing->gameObject.GetInChildren<Collider>();
     Vector3 place = collider ? collider->GetBounds().Center() : thing->transform.Position();
-    auto isMeant = [thing](const PlayerItemHolder::Target& target) {
+    auto isMeant = [thing](const AimTarget& target) {
         auto isThing = [&](const auto& found) {
             return found && thing && &found->gameObject == &thing->gameObject;
         };
@@ -355,8 +355,8 @@ Routine Worker::Take(Choice choice, bool& has) {
     Vector3 aside = item ? item->transform.Position() - Feet() : Vector3();
     if (aside.Flat().Length() < 0.7f) co_await HoldFor(Key::S, 0.4); // it is at the worker's feet
     if (!item) co_return;
-    auto isMeant = [choice](const PlayerItemHolder::Target& target) {
-        return target.kind == PlayerItemHolder::InteractTarget::Pickup && choice(*target.item);
+    auto isMeant = [choice](const AimTarget& target) {
+        return target.kind == InteractTarget::Pickup && choice(*target.item);
     };
     for (int tries = 0; tries < 2 && item && !isInHand(); ++tries) { // it can roll away
         const auto* collider = item->gameObject.GetInChildren<Collider>();

@@ -27,7 +27,7 @@ Routine Chase(Worker& me, Ref<Chicken> chicken) {
             continue;
         }
         Vector3 place = chicken->transform.Position() + Vector3(0, 0.3f, 0), way = place - me.Feet();
-        if (me.Hands().AimsAt().item == chicken) {
+        if (me.Hands().Aim().Target().item == chicken) {
             co_await me.Tap(Key::E);
             co_await Seconds{0.3};
             continue;

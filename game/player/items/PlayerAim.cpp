@@ -1,6 +1,6 @@
-// What a player is aiming at, and what interacting does with it.
+#include "game/player/items/PlayerAim.h"
+
 #include "engine/geometry/MeshRay.h"
-#include "engine/net/NetworkIdentity.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Layers.h"
 #include "engine/objects/Time.h"
@@ -8,13 +8,12 @@
 #include "engine/render/MeshRenderer.h"
 #include "game/effects/HoverOutlineTarget.h"
 #include "game/notices/HudWaypoints.h"
-#include "game/notices/Tips.h"
+#include "game/player/Interactable.h"
 #include "game/player/InteractionStation.h"
 #include "game/player/Player.h"
 #include "game/player/items/HeldItem.h"
 #include "game/player/items/HotbarSlots.h"
 #include "game/player/items/INotForHands.h"
-#include "game/player/items/NetworkItemSync.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/player/items/SatchelItem.h"
 #include "game/player/motor/GroundLayers.h"
@@ -28,14 +27,7 @@ static uint32_t Reachable() {
     return ~(Player::IsAtScreen() ? passed | items : passed);
 }
 
-bool PlayerItemHolder::CanTakeAnotherItem() const {
-    return !_currentItem || (_currentItem->CanPocket() && FirstFreeSlot() >= 0);
-}
-
-// For something burning, hands let go of anything else.
-bool PlayerItemHolder::CanTake(const HeldItem& item) const { return item.IsUrgent() || CanTakeAnotherItem(); }
-
-HeldItem* PlayerItemHolder::FreeItemAt(const RaycastHit& hit) const {
+static HeldItem* FreeItemAt(const RaycastHit& hit) {
     auto* item = hit.collider->gameObject.GetInParents<HeldItem>();
     return item && item->IsFree() && !item->IsBroken() ? item : nullptr;
 }
@@ -56,33 +48,35 @@ static InteractionStation* SeatAt(const RaycastHit& hit) {
 
 // Each thing has a box collider, which is mostly air around a pickaxe or above a seat. Players look past it, at what
 // is behind.
-void PlayerItemHolder::LookPastBoxes(Vector3 direction, RaycastHit& hit) const {
+void PlayerAim::LookPastBoxes(RaycastHit& hit) const {
+    const Vector3 direction = rotation.Forward();
+    Player* player = _hands.GetPlayer();
     auto counts = [&](const RaycastHit& each) {
         InteractionStation* seat = SeatAt(each);
         const HeldItem* item = FreeItemAt(each);
         if (!seat && !item) return true;
-        return !(seat && _player && !seat->CanEnter(*_player)) &&
-               IsLookedAt(seat ? seat->gameObject : item->gameObject, _aimOrigin, direction);
+        return !(seat && player && !seat->CanEnter(*player)) &&
+               IsLookedAt(seat ? seat->gameObject : item->gameObject, origin, direction);
     };
     RaycastHit seen;
-    if (Physics::Raycast(_aimOrigin, direction, seen, interactRange, Reachable(), Physics::Triggers::Hit,
+    if (Physics::Raycast(origin, direction, seen, _hands.InteractRange(), Reachable(), Physics::Triggers::Hit,
                          counts) &&
         (SeatAt(seen) || FreeItemAt(seen)))
         hit = seen;
 }
 
 // Some are used where they are.
-std::optional<PlayerItemHolder::Target> PlayerItemHolder::TargetItem(const RaycastHit& hit) {
+std::optional<AimTarget> PlayerAim::TargetItem(const RaycastHit& hit) const {
     HeldItem* item = FreeItemAt(hit);
     if (!item) return {};
-    auto* interactable = hit.collider->gameObject.Get<::Interactable>();
-    if (interactable && interactable->CanInteract(*this))
-        return Target{.kind = InteractTarget::Interactable,
-                      .thing = hit.collider,
-                      .point = hit.point,
-                      .interactable = interactable};
-    if (CanTake(*item))
-        return Target{
+    auto* interactable = hit.collider->gameObject.Get<Interactable>();
+    if (interactable && interactable->CanInteract(_hands))
+        return AimTarget{.kind = InteractTarget::Interactable,
+                         .thing = hit.collider,
+                         .point = hit.point,
+                         .interactable = interactable};
+    if (_hands.CanTake(*item))
+        return AimTarget{
             .kind = InteractTarget::Pickup, .thing = hit.collider, .point = hit.point, .item = item};
     return {};
 }
@@ -97,24 +91,24 @@ static Vector3 NearestToRay(const Collider& thing, Vector3 point, Vector3 origin
 // Players don't have to aim precisely: of the accessible things in front of them, they take the one nearest to where
 // they are looking. Things that there is no room for come last, and so does the one that was just dropped to make
 // room. The chosen one is kept a little longer, as nobody's eyes are quite still.
-std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemBesideAim() {
+std::optional<AimTarget> PlayerAim::FindItemBesideAim() const {
     static const uint32_t items = Layers::Mask({"Items"});
     constexpr float Stays = 1.6f, StaysFarther = 0.2f; // times the angle from the aim; metres ahead
-    const Vector3 direction = _aimRotation.Forward();
+    const Vector3 direction = rotation.Forward();
     RaycastHit hits[32];
-    size_t count = Physics::SphereCastAll(_aimOrigin, Stays * AimHelp, direction, hits,
-                                          interactRange + StaysFarther, items);
-    std::optional<Target> best;
+    size_t count = Physics::SphereCastAll(origin, Stays * AimHelp, direction, hits,
+                                          _hands.InteractRange() + StaysFarther, items);
+    std::optional<AimTarget> best;
     std::pair<int, float> bestOrder; // its rank, then degrees
     for (const RaycastHit& hit : std::span(hits, count)) {
         HeldItem* item = FreeItemAt(hit);
         if (!item) continue;
-        Vector3 place = NearestToRay(*hit.collider, hit.point, _aimOrigin, direction) - _aimOrigin;
+        Vector3 place = NearestToRay(*hit.collider, hit.point, origin, direction) - origin;
         const bool isChosen = item == _target.item;
         bool isInReach =
-            hit.distance <= interactRange && ProjectOnPlane(place, direction).Length() <= AimHelp;
+            hit.distance <= _hands.InteractRange() && ProjectOnPlane(place, direction).Length() <= AimHelp;
         if (!isChosen && !isInReach) continue;
-        Target target = TargetItem(hit).value_or(Target{.refused = item});
+        AimTarget target = TargetItem(hit).value_or(AimTarget{.refused = item});
         bool isLast = target.refused || item == _letGo;
         std::pair order(int(isLast) - int(item->IsUrgent()),
                         Angle(place, direction) / (isChosen ? Stays : 1));
@@ -125,25 +119,24 @@ std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemBesideAim() {
 }
 
 // Neither the floor that it is on nor other things hide it: hands reach past those, and through railings.
-bool PlayerItemHolder::IsHidden(const HeldItem& item, Vector3 place) const {
+bool PlayerAim::IsHidden(const HeldItem& item, Vector3 place) const {
     static const uint32_t items = Layers::Mask({"Items"});
     constexpr float Close = 0.1f;
-    Vector3 way = place - _aimOrigin, direction = way.Normalized();
+    Vector3 way = place - origin, direction = way.Normalized();
     float range = way.Length() - Close;
     auto hides = [&](const RaycastHit& hit) {
         const GameObject& thing = hit.collider->gameObject;
         bool isSeen = thing.GetInChildren<MeshRenderer>();
         return thing.GetInParents<HeldItem>() != &item &&
-               (!isSeen || IsLookedAt(thing, _aimOrigin, direction, range));
+               (!isSeen || IsLookedAt(thing, origin, direction, range));
     };
-    return Physics::Raycast(_aimOrigin, direction, range, Reachable() & ~items, Physics::Triggers::Hit,
-                            hides);
+    return Physics::Raycast(origin, direction, range, Reachable() & ~items, Physics::Triggers::Hit, hides);
 }
 
 // Things on a desk have priority over the desk.
-std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemPastStations(Vector3 direction) {
+std::optional<AimTarget> PlayerAim::FindItemPastStations() const {
     RaycastHit hits[32];
-    size_t count = Physics::RaycastAll(_aimOrigin, direction, hits, interactRange, Reachable());
+    size_t count = Physics::RaycastAll(origin, rotation.Forward(), hits, _hands.InteractRange(), Reachable());
     if (count == std::size(hits)) return {};
     Physics::SortByDistance(std::span(hits, count));
     for (const RaycastHit& hit : std::span(hits, count)) {
@@ -153,80 +146,84 @@ std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemPastStations(V
     return {};
 }
 
-RaycastHit PlayerItemHolder::HitWithinAStep() const {
+RaycastHit PlayerAim::HitWithinAStep() const {
     RaycastHit hit;
-    Physics::Raycast(_aimOrigin, _aimRotation.Forward(), hit, interactRange + AStep, Reachable());
+    Physics::Raycast(origin, rotation.Forward(), hit, _hands.InteractRange() + AStep, Reachable());
     return hit;
 }
 
 // Ignores things lying around, and the held one.
-Vector3 PlayerItemHolder::LooksAt() const {
+Vector3 PlayerAim::LooksAt() const {
     constexpr float Far = 20;
     static const uint32_t passed = Layers::Mask({"Items", "ScaffoldBlocker"});
     RaycastHit hit;
-    Vector3 direction = _aimRotation.Forward();
+    Vector3 direction = rotation.Forward();
     bool hits =
-        Physics::Raycast(_aimOrigin, direction, hit, Far, Reachable() & ~passed, Physics::Triggers::Ignore);
-    return _aimOrigin + direction * (hits ? hit.distance : Far);
+        Physics::Raycast(origin, direction, hit, Far, Reachable() & ~passed, Physics::Triggers::Ignore);
+    return origin + direction * (hits ? hit.distance : Far);
 }
 
-void PlayerItemHolder::DecideTarget() {
-    _target = FindInteractTarget();
+void PlayerAim::Decide() {
+    _target = FindTarget();
     if (_target.item) _offered = _target.item, _offeredAt = Time::Now();
     if (!_target.item || _target.item == _letGo) _letGo = nullptr; // there is no other one
 }
 
 // It could have disappeared since the last frame, or somebody could have taken it.
-bool PlayerItemHolder::IsStillThere(const Target& target) {
-    if (target.station) return target.station->CanEnter(*_player);
-    if (target.interactable) return target.interactable->CanInteract(*this);
+bool PlayerAim::IsStillThere(const AimTarget& target) const {
+    if (target.station) return target.station->CanEnter(*_hands.GetPlayer());
+    if (target.interactable) return target.interactable->CanInteract(_hands);
     const HeldItem* item = target.item.Get();
-    return item && item->IsFree() && !item->IsBroken() && CanTake(*item);
+    return item && item->IsFree() && !item->IsBroken() && _hands.CanTake(*item);
 }
 
+void PlayerAim::NoteLetGo(HeldItem& item) { _letGo = _target.item || _target.refused ? &item : nullptr; }
+
 // A key press refers to the last frame.
-PlayerItemHolder::Target PlayerItemHolder::FindPressedTarget() {
+AimTarget PlayerAim::FindPressed() const {
     if (IsStillThere(_target)) return _target;
     return FindItemJustMissed().value_or(
-        Target{.thing = _target.thing, .point = _target.point, .refused = _target.refused});
+        AimTarget{.thing = _target.thing, .point = _target.point, .refused = _target.refused});
 }
 
 // Hands are a moment slower than eyes. A thing that runs away has moved on by then, and is taken all the same.
-std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemJustMissed() {
+std::optional<AimTarget> PlayerAim::FindItemJustMissed() const {
     constexpr double Moment = 0.3;
     constexpr float RunsOn = 1.5f;
-    Target missed{.kind = InteractTarget::Pickup, .item = _offered};
-    if (Time::Now() > _offeredAt + Moment || !IsStillThere(missed) || (_player && _player->IsDetached()))
+    const Player* player = _hands.GetPlayer();
+    AimTarget missed{.kind = InteractTarget::Pickup, .item = _offered};
+    if (Time::Now() > _offeredAt + Moment || !IsStillThere(missed) || (player && player->IsDetached()))
         return {};
     Vector3 place = _offered->transform.Position();
-    if (Distance(place, _aimOrigin) > interactRange + RunsOn || IsHidden(*_offered, place)) return {};
+    if (Distance(place, origin) > _hands.InteractRange() + RunsOn || IsHidden(*_offered, place)) return {};
     return missed;
 }
 
-bool PlayerItemHolder::IsHunting() const {
+bool PlayerAim::IsHunting() const {
     constexpr float Near = 15;
     return std::ranges::any_of(GameObject::FindAll<HeldItem>(), [&](const HeldItem* item) {
-        return item->RunsAway() && Distance(item->transform.Position(), _aimOrigin) < Near;
+        return item->RunsAway() && Distance(item->transform.Position(), origin) < Near;
     });
 }
 
 // Such as a hat that needs a bare head: players who look at it don't mean the things next to it.
-bool PlayerItemHolder::IsAtUselessThing(const Collider* aimed) const {
+bool PlayerAim::IsAtUselessThing(const Collider* aimed) const {
     static const int items = Layers::Number("Items");
-    const auto* thing = aimed ? aimed->gameObject.Get<::Interactable>() : nullptr;
-    return thing && thing->gameObject.Layer() == items && *thing->WhyNot(*this);
+    const auto* thing = aimed ? aimed->gameObject.Get<Interactable>() : nullptr;
+    return thing && thing->gameObject.Layer() == items && thing->WhyNot(_hands);
 }
 
 // What the player is looking at, or else an item next to it. The latter has priority if it is burning, or if the
 // player has just dropped the former for it.
-PlayerItemHolder::Target PlayerItemHolder::FindInteractTarget() {
-    if (_player && _player->IsDetached()) return {};
-    Target target = FindAimedTarget();
+AimTarget PlayerAim::FindTarget() const {
+    const Player* player = _hands.GetPlayer();
+    if (player && player->IsDetached()) return {};
+    AimTarget target = FindAimedTarget();
     if (target.item && !target.item->IsUrgent()) {
         auto beside = FindItemBesideAim();
         if (beside && beside->item && (beside->item->IsUrgent() || target.item == _letGo)) return *beside;
     }
-    if (target.IsOfUse() || (_player && _player->CurrentStation())) return target;
+    if (target.IsOfUse() || (player && player->CurrentStation())) return target;
     if (auto beside = FindItemBesideAim()) {
         bool isUrgent = beside->item && beside->item->IsUrgent();
         if (!beside->refused && (isUrgent || !IsAtUselessThing(target.thing.Get()))) return *beside;
@@ -235,33 +232,35 @@ PlayerItemHolder::Target PlayerItemHolder::FindInteractTarget() {
     return target;
 }
 
-PlayerItemHolder::Target PlayerItemHolder::FindAimedTarget() {
-    Target target{.kind = _currentItem ? InteractTarget::Drop : InteractTarget::None};
-    Vector3 direction = _aimRotation.Forward();
+AimTarget PlayerAim::FindAimedTarget() const {
+    const HeldItem* held = _hands.CurrentItem();
+    AimTarget target{.kind = held ? InteractTarget::Drop : InteractTarget::None};
     RaycastHit hit;
-    if (!Physics::Raycast(_aimOrigin, direction, hit, interactRange, Reachable())) return target;
-    if (SeatAt(hit) || FreeItemAt(hit)) LookPastBoxes(direction, hit);
+    if (!Physics::Raycast(origin, rotation.Forward(), hit, _hands.InteractRange(), Reachable()))
+        return target;
+    if (SeatAt(hit) || FreeItemAt(hit)) LookPastBoxes(hit);
     target.thing = hit.collider;
     target.point = hit.point;
     GameObject& object = hit.collider->gameObject;
-    if (_currentItem && object.GetInParents<HeldItem>() == _currentItem.Get()) return target;
+    if (held && object.GetInParents<HeldItem>() == held) return target;
 
     InteractionStation* station = InteractionStation::At(object);
     if (station)
-        if (auto item = FindItemPastStations(direction)) return *item;
+        if (auto item = FindItemPastStations()) return *item;
     auto isNear = [&](float range) { return range <= 0 || hit.distance <= range; };
-    if (station && _player && isNear(station->RangeOverride()) && station->CanEnter(*_player)) {
+    Player* player = _hands.GetPlayer();
+    if (station && player && isNear(station->RangeOverride()) && station->CanEnter(*player)) {
         target.kind = InteractTarget::Station;
         target.station = station;
         return target;
     }
-    auto* interactable = object.Get<::Interactable>();
-    if (interactable && isNear(interactable->RangeOverride()) && interactable->CanInteract(*this)) {
+    auto* interactable = object.Get<Interactable>();
+    if (interactable && isNear(interactable->RangeOverride()) && interactable->CanInteract(_hands)) {
         target.kind = InteractTarget::Interactable;
         target.interactable = interactable;
         return target;
     }
-    if (HeldItem* item = FreeItemAt(hit); item && CanTake(*item)) {
+    if (HeldItem* item = FreeItemAt(hit); item && _hands.CanTake(*item)) {
         target.kind = InteractTarget::Pickup;
         target.item = item;
     }
@@ -269,46 +268,46 @@ PlayerItemHolder::Target PlayerItemHolder::FindAimedTarget() {
 }
 
 // Leads to one, as it has room for one more thing.
-void PlayerItemHolder::LeadToSatchel() const {
+void PlayerAim::LeadToSatchel() const {
     constexpr float AtHand = 1.8f, Seconds = 20;
     std::vector<SatchelItem*> satchels = GameObject::FindAll<SatchelItem>();
     std::erase_if(satchels, [](const SatchelItem* each) { return !each->IsFree(); });
-    bool helps = UnlockedSlots() < HotbarSlots::Most && (!_currentItem || _currentItem->CanPocket());
+    const HeldItem* held = _hands.CurrentItem();
+    bool helps = _hands.UnlockedSlots() < HotbarSlots::Most && (!held || held->CanPocket());
     if (satchels.empty() || !helps) return;
-    SatchelItem* nearest = *std::ranges::min_element(satchels, {}, [&](const SatchelItem* each) {
-        return Distance(each->transform.Position(), _aimOrigin);
-    });
+    SatchelItem* nearest = *std::ranges::min_element(
+        satchels, {}, [&](const SatchelItem* each) { return Distance(each->transform.Position(), origin); });
     HudWaypoints::Show(
         "satchel", nearest->transform,
         {.labelKey = nearest->itemNameKey, .arriveRadius = AtHand, .clearAfterSeconds = Seconds});
 }
 
 // Newcomers reach for loose pieces first.
-const char* PlayerItemHolder::WhyNotByHand() const {
+Tips::Tip PlayerAim::WhyNotByHand() const {
     constexpr float Thick = 0.15f;
     static const uint32_t pieces = Layers::Mask({"Debris"});
     RaycastHit hit;
-    if (!Physics::SphereCast(_aimOrigin, Thick, _aimRotation.Forward(), hit, interactRange, pieces))
-        return "";
+    if (!Physics::SphereCast(origin, Thick, rotation.Forward(), hit, _hands.InteractRange(), pieces))
+        return {};
     const auto* piece = hit.collider->gameObject.GetInParents<INotForHands>();
-    return piece ? piece->WhyNot(*this) : "";
+    return piece ? piece->WhyNot(_hands) : Tips::Tip{};
 }
 
 // Behind a rail, or beyond an edge.
-bool PlayerItemHolder::SeesItemWithin(float range) const {
+bool PlayerAim::SeesItemWithin(float range) const {
     static const uint32_t items = Layers::Mask({"Items"});
     RaycastHit hit;
-    if (!Physics::SphereCast(_aimOrigin, AimHelp, _aimRotation.Forward(), hit, range, items)) return false;
+    if (!Physics::SphereCast(origin, AimHelp, rotation.Forward(), hit, range, items)) return false;
     const HeldItem* item = FreeItemAt(hit);
     return item && !IsHidden(*item, hit.point) && CanStepTo(hit.point);
 }
 
 // Players aren't sent closer if a wall or a railing would stop them. There might be stairs in front of higher places.
-bool PlayerItemHolder::CanStepTo(Vector3 place) const {
+bool PlayerAim::CanStepTo(Vector3 place) const {
     constexpr float Knees = 0.6f, Thick = 0.2f;
-    float missing = Distance(_aimOrigin, place) - interactRange;
+    float missing = Distance(origin, place) - _hands.InteractRange();
     if (missing <= 0) return true;
-    Vector3 feet = motorTransform->transform.Position(), way = place - feet;
+    Vector3 feet = _hands.transform.Position(), way = place - feet;
     way.y = Max(way.y, 0);
     RaycastHit wall;
     return !Physics::SphereCast(feet + Vector3{0, Knees, 0}, Thick, way.Normalized(), wall, missing,
@@ -316,35 +315,38 @@ bool PlayerItemHolder::CanStepTo(Vector3 place) const {
 }
 
 // Some tools find things farther from the line of sight than hands do, and outline them.
-bool PlayerItemHolder::ToolMarksItem() const {
-    const HoverOutlineTarget* marked = _currentItem ? _currentItem->GetActionPreview() : nullptr;
+bool PlayerAim::ToolMarksItem() const {
+    const HeldItem* held = _hands.CurrentItem();
+    const HoverOutlineTarget* marked = held ? held->GetActionPreview() : nullptr;
     return marked && marked->gameObject.GetInParents<HeldItem>();
 }
 
 // Whether the player is only a step too far away.
-bool PlayerItemHolder::WouldBeOfUse(const RaycastHit& hit) {
+bool PlayerAim::WouldBeOfUse(const RaycastHit& hit) const {
     InteractionStation* station = InteractionStation::At(hit.collider->gameObject);
-    auto* interactable = hit.collider->gameObject.Get<::Interactable>();
-    return (station && _player && station->CanEnter(*_player)) ||
-           (interactable && interactable->CanInteract(*this)) || (FreeItemAt(hit) && CanTakeAnotherItem());
+    auto* interactable = hit.collider->gameObject.Get<Interactable>();
+    Player* player = _hands.GetPlayer();
+    return (station && player && station->CanEnter(*player)) ||
+           (interactable && interactable->CanInteract(_hands)) ||
+           (FreeItemAt(hit) && _hands.CanTakeAnotherItem());
 }
 
-Tips::Tip PlayerItemHolder::WhyNotAt(const RaycastHit& hit) const {
+Tips::Tip PlayerAim::WhyNotAt(const RaycastHit& hit) const {
     if (!hit.collider) return {};
     const GameObject& object = hit.collider->gameObject;
-    const auto* thing = object.Get<::Interactable>();
+    const auto* thing = object.Get<Interactable>();
     const auto* station = object.GetInParents<InteractionStation>();
     const auto* stuck = object.GetInParents<INotForHands>();
     Tips::Tip why;
     if (thing)
-        why = {thing->WhyNot(*this)};
+        why = thing->WhyNot(_hands);
     else if (station)
         why = station->WhyNot();
-    if (!why && stuck) why = {stuck->WhyNot(*this)};
+    if (!why && stuck) why = stuck->WhyNot(_hands);
     return why;
 }
 
-void PlayerItemHolder::ExplainRefusal(const Target& seen) {
+void PlayerAim::ExplainRefusal(const AimTarget& seen) const {
     RaycastHit hit =
         seen.thing ? RaycastHit{.collider = seen.thing.Get(), .point = seen.point} : HitWithinAStep();
     Tips::Tip why = WhyNotAt(hit);
@@ -352,35 +354,9 @@ void PlayerItemHolder::ExplainRefusal(const Target& seen) {
         why = {"Info_HandsFull"};
         LeadToSatchel();
     }
-    if (!why) why = {WhyNotByHand()};
+    if (!why) why = WhyNotByHand();
     bool isOfUse = hit.collider && WouldBeOfUse(hit) && CanStepTo(hit.point);
-    if (!why && (isOfUse || SeesItemWithin(interactRange + AStep) || ToolMarksItem()))
+    if (!why && (isOfUse || SeesItemWithin(_hands.InteractRange() + AStep) || ToolMarksItem()))
         why = {"Info_OutOfReach"};
     if (why) Tips::Explain(why);
-}
-
-void PlayerItemHolder::Perform(const Target& target) {
-    if (target.IsOfUse()) Tips::Withdraw("Info_OutOfReach");
-    if (target.kind == InteractTarget::Pickup) {
-        const int slot = _selectedSlot;
-        if (!EmptyHands() && target.item->IsUrgent()) Drop();
-        if (_currentItem) return;
-        PickUp(*target.item);
-        if (networkSync) networkSync->RequestPickUp(*target.item, slot);
-    } else if (target.kind == InteractTarget::Interactable) {
-        Ref<::Interactable> used = target.interactable;
-        used->Interact(*this);
-        if (used) Reach(*used);
-    } else if (target.kind == InteractTarget::Station) {
-        if (_currentItem && !target.station->AllowsHeldItem(_currentItem.Get()) && !PutAwayForStation())
-            Drop();
-        target.station->RequestEnter(*_player);
-    }
-}
-
-bool PlayerItemHolder::TryInteract() {
-    Target target = _target;
-    if (target.station || !IsStillThere(target)) return false;
-    Perform(target);
-    return true;
 }
