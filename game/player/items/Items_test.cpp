@@ -268,8 +268,7 @@ TEST_CASE("players who are second to grab a tool don't see it hang from the winn
         }
 }
 
-TEST_CASE(
-    "players who are second to grab a tool get their own back in hand, but not if they drop it at once") {
+TEST_CASE("players get their own tool back if somebody else was faster, but not if they drop the new one") {
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.1});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);

@@ -45,7 +45,7 @@ void NetworkItemSync::RequestPickUp(HeldItem& item, int slotBefore) {
 
 void NetworkItemSync::RequestDrop(HeldItem& item, Vector3 velocity) {
     if (!IsOwner()) return;
-    if (_wanted == &item) _wanted = nullptr; // not any more
+    if (_wanted == &item) _wanted = nullptr; // they had it, and let go of it
     Send<&NetworkItemSync::CmdDrop>(item.NetId(), velocity, ++_slotRequest);
 }
 
