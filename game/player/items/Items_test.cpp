@@ -268,7 +268,7 @@ TEST_CASE("players who are second to grab a tool don't see it hang from the winn
         }
 }
 
-TEST_CASE("players who are second to grab a tool get their own back in hand") {
+TEST_CASE("players get their own tool back if somebody else was faster, but not if they drop the new one") {
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.1});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
@@ -293,6 +293,18 @@ TEST_CASE("players who are second to grab a tool get their own back in hand") {
     REQUIRE(now);
     CHECK(now->NetId() == own[0]);
     CHECK(LastTip(guest) == "Tip_TakenFaster");
+    for (const std::vector<uint32_t>& ids : {own, tool}) CHECK(Describe(guest, ids) == Describe(host, ids));
+
+    host.Tap(Key::Q);
+    crew.Run(1.5);
+    guest.LookAt(guest.Do([&] { return NetworkClient::Find(tool[0])->transform.Position(); }));
+    crew.Run(0.9);
+    guest.Tap(Key::E);
+    crew.Run(0.06);
+    CHECK(guest.Do([] { return Player::Local()->GetItemHolder()->CurrentItem()->NetId(); }) == tool[0]);
+    guest.Tap(Key::Q);
+    crew.Run(1.5);
+    CHECK_FALSE(guest.Do([] { return Player::Local()->GetItemHolder()->IsHoldingItem(); }));
     for (const std::vector<uint32_t>& ids : {own, tool}) CHECK(Describe(guest, ids) == Describe(host, ids));
 }
 

@@ -44,7 +44,9 @@ void NetworkItemSync::RequestPickUp(HeldItem& item, int slotBefore) {
 }
 
 void NetworkItemSync::RequestDrop(HeldItem& item, Vector3 velocity) {
-    if (IsOwner()) Send<&NetworkItemSync::CmdDrop>(item.NetId(), velocity, ++_slotRequest);
+    if (!IsOwner()) return;
+    if (_wanted == &item) _wanted = nullptr; // they had it, and let go of it
+    Send<&NetworkItemSync::CmdDrop>(item.NetId(), velocity, ++_slotRequest);
 }
 
 void NetworkItemSync::RequestSelectSlot(int slot, int fromSlot, uint32_t handNetId, uint32_t slotNetId) {
