@@ -212,6 +212,10 @@ TEST_CASE("row 0 of a texture is its bottom, in drawing, reading back and PNG fi
     CHECK(studio.ColorAt(image, {0, -0.5f, 3}) == "red");
     CHECK(studio.ColorAt(image, {0, 0.5f, 3}) == "blue");
     CHECK(image.At(80, 30)[0] > 127); // row 30 of 90 is below the middle
+
+    std::swap(texture->image.pixels[0], texture->image.pixels[2]);
+    texture->Changed();
+    CHECK(studio.ColorAt(studio.Shoot(), {0, -0.5f, 3}) == "blue");
 }
 
 TEST_CASE("the game adds passes, instances and drawings of its own") {

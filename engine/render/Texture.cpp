@@ -9,6 +9,7 @@
 
 #include <epoxy/gl.h>
 
+#include <array>
 #include <bit>
 #include <filesystem>
 #include <mutex>
@@ -17,6 +18,7 @@
 struct GpuTexture {
     GpuName name, depth, framebuffer;
     uint32_t version = 0;
+    std::array<int, 4> storage{}; // levels, format, width, height
 };
 
 namespace {
@@ -34,16 +36,30 @@ Texture::~Texture() = default;
 
 unsigned Texture::OnGpu() const {
     if (_gpu && _gpu->version == _version) return _gpu->name;
-    _gpu = std::make_unique<GpuTexture>();
-    _gpu->version = _version;
-    GLuint name = (_gpu->name = MakeTexture());
-
     static const uint8_t black[4] = {0, 0, 0, 255};
-    int width = std::max(image.width, 1), height = std::max(image.height, 1);
+    Upload(image.IsEmpty() ? black : image.pixels.data(), std::max(image.width, 1),
+           std::max(image.height, 1));
+    _gpu->version = _version;
+    return _gpu->name;
+}
+
+unsigned Texture::Upload(const uint8_t* pixels, int width, int height, bool isOneChannel) const {
     int levels = isSmooth ? std::bit_width(unsigned(std::max(width, height))) : 1;
-    glTextureStorage2D(name, levels, isColor ? GL_SRGB8_ALPHA8 : GL_RGBA8, width, height);
-    glTextureSubImage2D(name, 0, 0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE,
-                        image.IsEmpty() ? black : image.pixels.data());
+    GLenum format = isOneChannel ? GL_R8 : isColor ? GL_SRGB8_ALPHA8 : GL_RGBA8;
+
+    // New pixels go where the old ones were. Without a graphics card, new storage each time would take up
+    // gigabytes: the C library seldom finds room for it where it has just freed as much.
+    std::array storage{levels, int(format), width, height};
+    if (!_gpu || _gpu->storage != storage) {
+        _gpu = std::make_unique<GpuTexture>();
+        _gpu->name = MakeTexture();
+        _gpu->storage = storage;
+        glTextureStorage2D(_gpu->name, levels, format, width, height);
+    }
+    GLuint name = _gpu->name;
+    glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+    glTextureSubImage2D(name, 0, 0, 0, width, height, isOneChannel ? GL_RED : GL_RGBA, GL_UNSIGNED_BYTE,
+                        pixels);
     if (levels > 1) glGenerateTextureMipmap(name);
     GLint wrap = repeats ? GL_REPEAT : GL_CLAMP_TO_EDGE;
     glTextureParameteri(name, GL_TEXTURE_WRAP_S, wrap);

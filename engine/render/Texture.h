@@ -34,6 +34,9 @@ public:
     virtual unsigned OnGpu() const;
 
 protected:
+    // Copies all pixels to the device, and returns its name for them. One channel, a byte each, is read as red.
+    unsigned Upload(const uint8_t* pixels, int width, int height, bool isOneChannel = false) const;
+
     mutable std::unique_ptr<GpuTexture> _gpu;
     uint32_t _version = 1;
 };

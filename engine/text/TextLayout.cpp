@@ -1,6 +1,7 @@
 // 1. Read the tags and apply upper or lower case.
 // 2. Shape runs of characters that share a font and a spacing; sprites are on their own.
-// 3. Fill lines up to the box's width, and break them at spaces, after hyphens and between ideographs.
+// 3. Fill lines up to the box's width, and break them at spaces, after hyphens, and between ideographs or
+//    Japanese phrases.
 // 4. Place the lines below each other, align them, and make the quads.
 #include "engine/text/TextLayout.h"
 
@@ -14,22 +15,22 @@ constexpr char32_t LineBreak = '\n', ZeroWidthSpace = 0x200B;
 
 bool IsSpace(char32_t c) { return c == ' ' || c == '\t' || c == 0x3000; }
 
-// Chinese and Japanese lines break almost anywhere; Korean has spaces.
+// Chinese lines break almost anywhere, Japanese ones preferably between phrases; Korean has spaces.
 bool IsIdeograph(char32_t c) { return (c >= 0x2E80 && c < 0xA000) || (c >= 0xF900 && c < 0xFB00); }
+bool IsHiragana(char32_t c) { return c > 0x3040 && c < 0x30A0; }
+bool IsKatakana(char32_t c) { return c > 0x30A0 && c < 0x3100 && c != U'・'; }
+
+bool IsOneOf(std::u32string_view list, char32_t c) { return list.find(c) != list.npos; }
 
 // Characters that must not start a line, and ones that must not end it.
 bool Clings(char32_t c) {
-    static constexpr std::u32string_view closing =
-        U"、。，．：；！？）」』】〕〉》”’ー々ぁぃぅぇぉっゃゅょァィゥェォッャュョ…!?.,:;)%";
-    return closing.find(c) != closing.npos;
+    return IsOneOf(
+        U"、。，．：；！？）」』】〕〉》”’・ー々ぁぃぅぇぉっゃゅょゎァィゥェォッャュョヮヵヶ…!?.,:;)%", c);
 }
-bool Opens(char32_t c) {
-    static constexpr std::u32string_view opening = U"（「『【〔〈《“‘(";
-    return opening.find(c) != opening.npos;
-}
+bool Opens(char32_t c) { return IsOneOf(U"（「『【〔〈《“‘(", c); }
 
 bool MayBreakBetween(char32_t a, char32_t b, bool wordsAreMarked) {
-    if (IsSpace(b) || Clings(b) || Opens(a)) return false;
+    if (IsSpace(b) || Clings(b) || Opens(a) || (IsKatakana(a) && IsKatakana(b))) return false;
     if (IsSpace(a) || a == ZeroWidthSpace || a == '-' || a == 0x2013 || a == 0x2014) return true;
     return !wordsAreMarked && (IsIdeograph(a) || IsIdeograph(b));
 }
@@ -50,8 +51,15 @@ public:
 
     void Build(Vector2 box, TextLayout& out) {
         Shape();
-        BreakLines(box.x, out);
+        bool isJapanese = std::ranges::any_of(_pieces, IsHiragana, &Piece::character);
+        BreakLines(box.x, isJapanese, out);
         PlaceLines(box, out);
+        constexpr float Rounding = 1.01f;
+        if (isJapanese && out.size.y > box.y * Rounding) { // whole phrases take up too many lines
+            out = {};
+            BreakLines(box.x, false, out);
+            PlaceLines(box, out);
+        }
         MakeQuads(out);
         MakeMarks(out);
     }
@@ -117,17 +125,31 @@ private:
         }
     }
 
-    void BreakLines(float width, TextLayout& out) {
+    // Whether a Japanese phrase begins there. Most of them end in hiragana, with something else behind it, but
+    // some words continue: お金, 取り出す, 1か所.
+    bool BeginsPhrase(size_t i) const {
+        char32_t last = _pieces[i - 1].character;
+        if (IsSpace(last) || IsOneOf(U"\u200B、。，．：；！？・…!?.,:;を", last)) return true;
+        if (!IsHiragana(last) || IsHiragana(_pieces[i].character) || IsOneOf(U"おご", last)) return false;
+        bool isEnding = i > 1 && IsHiragana(_pieces[i - 2].character);
+        return isEnding || !IsOneOf(U"いえかきぎけげしじせちつてびべみめりれ", last);
+    }
+
+    void BreakLines(float width, bool keepsPhrases, TextLayout& out) {
         size_t count = _pieces.size();
         // A text that marks where words end wants no other breaks between ideographs.
         bool wordsAreMarked = std::ranges::find(_pieces, ZeroWidthSpace, &Piece::character) != _pieces.end();
         for (size_t begin = 0; begin <= count;) {
             size_t end = begin, lastBreak = begin;
+            bool isBetweenPhrases = false; // such a break is better than later ones
             float used = 0;
             for (; end < count && _pieces[end].character != LineBreak; ++end) {
                 if (end > begin &&
-                    MayBreakBetween(_pieces[end - 1].character, _pieces[end].character, wordsAreMarked))
-                    lastBreak = end;
+                    MayBreakBetween(_pieces[end - 1].character, _pieces[end].character, wordsAreMarked)) {
+                    bool isGood = !keepsPhrases || BeginsPhrase(end);
+                    if (isGood || !isBetweenPhrases) lastBreak = end;
+                    isBetweenPhrases |= isGood;
+                }
                 used += _pieces[end].advance;
                 bool full = _style.wrap && used > width + 0.01f && !IsSpace(_pieces[end].character);
                 if (full && end > begin) {
@@ -269,6 +291,6 @@ Vector2 MeasureText(std::string_view text, const TextStyle& style, float width) 
     TextLayout layout;
     TextStyle left = style;
     left.align = TextAlign::Left;
-    layout.Build(text, left, {width, 0});
+    layout.Build(text, left, {width, 1e9f});
     return layout.size;
 }

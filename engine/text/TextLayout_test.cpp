@@ -52,6 +52,34 @@ TEST_CASE("lines break at spaces, after hyphens and between ideographs") {
     CHECK(page.Line(1) == "三四"); // where words are marked, lines break only between them
 }
 
+TEST_CASE("Japanese lines break between phrases, if they can") {
+    Page page;
+    Font::GlobalFallbacks() = {Assets::Load<Font>("Fonts/Japanese")};
+    const std::pair<int, std::string> texts[] = {
+        {10, "水漏れを塞げるのは|普通の組織だけです。"},
+        {7, "道具を|シュレッダーに|入れましょう。"},
+        {9, "作業時間は|残り1時間です。"},
+        {9, "卵を割ります。|終わりです。"},
+        {6, "卵の殻から|取り出して、|お金を集める"},
+        {6, "全部|シュレッダー"},     // without kana that end a phrase
+        {6, "つまらないで|しょうか"}, // nor any other good place
+        {5, "どうしても|ちょっと"},   // no line begins with a small letter,
+        {4, "ダイナマ|イト"},         // but all of them fit
+        {4, "全部放进|粉碎机里"},     // Chinese breaks anywhere
+    };
+    for (const auto& [width, lines] : texts) {
+        std::string text = lines, broken;
+        std::erase(text, '|');
+        page.Build(text, float(width) * 20 + 1);
+        for (size_t i = 0; i < page.layout.lines.size(); ++i) broken += (i ? "|" : "") + page.Line(i);
+        CHECK(broken == lines);
+    }
+    page.Build("水を今すぐ飲みましょう。", 121);
+    CHECK(page.layout.lines.size() == 3);
+    page.Build("水を今すぐ飲みましょう。", 121, 50); // two lines fit
+    CHECK(page.Line(1) == "みましょう。");
+}
+
 TEST_CASE("text is where its alignment puts it, and characters know their place") {
     Page page;
     float width = MeasureText("egg", page.style).x;

@@ -10,7 +10,6 @@
 #include "engine/render/Overlay.h"
 #include "engine/render/Screen.h"
 #include "engine/ui/canvas/CanvasGroup.h"
-#include "engine/ui/canvas/GlyphTextures.h"
 
 #include <algorithm>
 
@@ -247,7 +246,6 @@ void Canvas::UpdateAll() {
     std::vector<Canvas*> all = s_canvases->active;
     for (Canvas* canvas : all)
         if (canvas->IsAlive()) canvas->Refresh();
-    GlyphTextures::Refresh();
 }
 
 void Canvas::DrawOnScreen() {

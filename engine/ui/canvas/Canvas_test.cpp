@@ -1,5 +1,7 @@
 // What a page looks like, drawn off-screen.
 #include "engine/base/Log.h"
+#include "engine/base/Memory.h"
+#include "engine/data/Unicode.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
@@ -18,6 +20,7 @@
 #include <filesystem>
 #include <fmt/format.h>
 #include <malloc.h>
+#include <numeric>
 
 namespace {
 
@@ -280,6 +283,21 @@ TEST_CASE("texts from a modified host cannot fill the memory") {
     size_t before = mallinfo2().uordblks;
     for (int i = 2; i < 100; ++i) name(i * 10'000);
     CHECK(mallinfo2().uordblks < before + 1'000'000); // it was 5 MB
+}
+
+TEST_CASE("new letters in each frame take little memory") {
+    Page page;
+    if (!page.Open()) return;
+    auto& text = page.Add<UiText>({100, 100, 900, 100});
+    size_t before = 0;
+    for (char32_t first = 0x5000; first < 0x5800; first += 16) {
+        std::u32string letters(16, U' ');
+        std::iota(letters.begin(), letters.end(), first);
+        text.text = ToUtf8(letters);
+        page.peer.Frame(0.02);
+        if (first == 0x5000) before = ResidentBytes();
+    }
+    CHECK(ResidentBytes() < before + 100'000'000); // it was 700 MB more
 }
 
 TEST_CASE("a canvas right in front of a camera fills its view") {

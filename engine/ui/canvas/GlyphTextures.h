@@ -7,5 +7,4 @@ class Texture;
 
 namespace GlyphTextures {
 const std::shared_ptr<Texture>& Page(int page);
-void Refresh(); // copies glyphs that are new
 }
