@@ -54,6 +54,13 @@ struct Thrown {
         crew.Run(1);
         return id;
     }
+    Vector3 Egg() { // where throwers in front of it aim
+        return host.Do([] {
+            RaycastHit hit;
+            Physics::Raycast({0, 0.8f, -9}, {0, 0, 1}, hit, 9);
+            return hit.point;
+        });
+    }
     static Dynamite* Find(PlayingMember& member, uint32_t id) {
         return member.Do([&]() -> Dynamite* {
             NetworkIdentity* identity = NetworkClient::Find(id);
@@ -70,11 +77,7 @@ struct Thrown {
 
 TEST_CASE("thrown dynamite sticks to the egg, and its blast opens shell and flesh on every peer") {
     Thrown at;
-    Vector3 target = at.host.Do([] {
-        RaycastHit hit;
-        Physics::Raycast({0, 0.8f, -9}, {0, 0, 1}, hit, 9);
-        return hit.point;
-    });
+    Vector3 target = at.Egg();
     at.thrower.Stand(target + Vector3{0.2f, -2.3f, -5}, target);
     at.friendly.Stand(target + Vector3{2, -2.3f, -2.5f}, target);
     at.crew.Run(1);
@@ -117,11 +120,7 @@ TEST_CASE("thrown dynamite sticks to the egg, and its blast opens shell and fles
 TEST_CASE("a blast lights sticks attached to the egg, and its shell is credited to the thrower") {
     Thrown at;
     at.host.BeginShift();
-    Vector3 target = at.host.Do([] {
-        RaycastHit hit;
-        Physics::Raycast({0, 0.8f, -9}, {0, 0, 1}, hit, 9);
-        return hit.point;
-    });
+    Vector3 target = at.Egg();
     at.thrower.Stand(target + Vector3{0.2f, -2.3f, -5}, target);
     at.crew.Run(1);
     uint32_t sticks[2];
@@ -148,11 +147,7 @@ TEST_CASE("a blast lights sticks attached to the egg, and its shell is credited 
 
 TEST_CASE("shell from a blast stays for the crew, even if its thrower leaves while it is falling") {
     Thrown at;
-    Vector3 target = at.host.Do([] {
-        RaycastHit hit;
-        Physics::Raycast({0, 0.8f, -9}, {0, 0, 1}, hit, 9);
-        return hit.point;
-    });
+    Vector3 target = at.Egg();
     at.thrower.Stand(target + Vector3{0.2f, -2.3f, -5}, target);
     at.crew.Run(1);
     uint32_t id = at.Give();
