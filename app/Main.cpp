@@ -60,7 +60,7 @@ void HearInterrupts() {
 }
 
 // Runs the game in real time. With a window, each frame covers the time since the last one. Without a window, each is
-// one physics step, or ten while a host waits for players, and the program ends with its session.
+// one physics step, or ten while a host with a loaded world waits for players, and the program ends with its session.
 void Play(Peer& peer, bool headless, double seconds) {
     constexpr double step = 0.02, longStep = 10 * step;
     double start = WallSeconds(), played = 0;
@@ -70,7 +70,8 @@ void Play(Peer& peer, bool headless, double seconds) {
     while (!peer.IsQuitting() && !hasFailed() && Scenes::LoadFailure().empty()) {
         bool timeIsUp = seconds > 0 && played > seconds - step / 2;
         if ((timeIsUp || s_interrupted) && !std::exchange(askedToQuit, true)) peer.RequestQuit();
-        bool waitsForPlayers = NetworkServer::IsActive() && !NetworkServer::HasGuests();
+        bool waitsForPlayers =
+            NetworkServer::IsActive() && !NetworkServer::HasGuests() && !LoadingScreen::Current().IsVisible();
         double frame = !headless ? WallSeconds() - start - played : waitsForPlayers ? longStep : step;
         peer.Frame(frame);
         played += frame;

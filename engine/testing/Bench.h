@@ -30,5 +30,8 @@ double UsualTime(int times, const std::function<void()>& work, const std::functi
 // them busy, such as drawing. Other programs hardly affect it.
 double WorkDone();
 
+// How long work keeps the calling thread busy, in milliseconds; waiting doesn't count. Other programs hardly affect it.
+double OwnWork(const std::function<void()>& work);
+
 // How long work keeps its caller waiting, in seconds.
 double Measure(const std::function<void()>& work);

@@ -43,10 +43,18 @@ double UsualTime(int times, const std::function<void()>& work, const std::functi
     return *middle;
 }
 
-double WorkDone() {
+static double Milliseconds(clockid_t clock) {
     timespec time;
-    clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &time);
+    clock_gettime(clock, &time);
     return double(time.tv_sec) * 1e3 + double(time.tv_nsec) * 1e-6;
+}
+
+double WorkDone() { return Milliseconds(CLOCK_PROCESS_CPUTIME_ID); }
+
+double OwnWork(const std::function<void()>& work) {
+    double start = Milliseconds(CLOCK_THREAD_CPUTIME_ID);
+    work();
+    return Milliseconds(CLOCK_THREAD_CPUTIME_ID) - start;
 }
 
 double Measure(const std::function<void()>& work) {

@@ -81,13 +81,12 @@ void SaveAndLoad(benchmark::State& state, bool load) {
             // On a virtual clock, a frame would wait for the workers, which doesn't happen in the real game.
             auto frameAfterPause = [&] {
                 std::this_thread::sleep_for(std::chrono::seconds(2));
-                return 1000 * Measure([&] { crew.Frame(); });
+                return OwnWork([&] { crew.Frame(); });
             };
-            double usual = frameAfterPause();
             std::vector<double> nights(load ? 1 : 5); // the first one takes longer
             for (double& slowest : nights) {
-                slowest = 1000 *
-                          Measure([&] { crew.Host().Do([] { SaveManager::Instance()->SaveCheckpoint(); }); });
+                double usual = frameAfterPause();
+                slowest = OwnWork([&] { crew.Host().Do([] { SaveManager::Instance()->SaveCheckpoint(); }); });
                 while (crew.Host().Do([] { return SaveManager::Instance()->IsSaving(); }))
                     slowest = std::max(slowest, frameAfterPause() - usual);
             }

@@ -46,7 +46,8 @@ void EggCulling::FindOpenings() {
     if (!shell || _openingsVersion == shell->OpeningsVersion()) return;
     _openingsVersion = shell->OpeningsVersion();
     std::vector<Vector3> directions;
-    shell->CollectOpeningDirections(directions);
+    // A divided cell counts as open, so these cover all that were cut from them, of which there can be 100,000.
+    shell->CollectOpeningDirections(directions, shell->Grid().BaseCellCount());
     _openings.clear();
     for (Vector3 direction : directions) _openings.push_back(terrain->EggMesh()->GetOuterPoint(direction));
 }

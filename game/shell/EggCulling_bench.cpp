@@ -43,6 +43,7 @@ public:
         shell.CollectActiveChunkIds(ids);
         for (int i = 0; i < 5; ++i)
             shell.NetworkRequestSplit(ids[size_t(random.Int(0, int(ids.size())))], 100);
+        _peer.Frame(0.02); // now they are loose
         shell.CollectPeelableChunkIds(ids);
         for (int id : ids)
             if (GameObject* piece = shell.PeelChunk(id).object) Destroy(*piece);

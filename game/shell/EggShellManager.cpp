@@ -134,9 +134,9 @@ void EggShellManager::CollectPeelableChunkIds(std::vector<int>& ids) const {
     for (auto& [id, chunk] : _peelableChunks) ids.push_back(id);
 }
 
-void EggShellManager::CollectOpeningDirections(std::vector<Vector3>& directions) const {
+void EggShellManager::CollectOpeningDirections(std::vector<Vector3>& directions, int cells) const {
     directions.clear();
-    for (int cell = 0; cell < _grid.CellCount(); ++cell)
+    for (int cell = 0; cell < std::min(cells, _grid.CellCount()); ++cell)
         if (_cellToChunkId[size_t(cell)] < 0) directions.push_back(_grid.Cell(cell).sphereCentroid);
 }
 

@@ -28,6 +28,7 @@
 #include "game/shell/ShellSeams.h"
 #include "game/terrain/EggCover.h"
 
+#include <climits>
 #include <deque>
 #include <functional>
 #include <optional>
@@ -70,7 +71,8 @@ public:
     bool TryGetChunkWorldCenter(int chunkId, Vector3& centre);
     void CollectActiveChunkIds(std::vector<int>& ids, int minSplitDepth = 0) const;
     void CollectPeelableChunkIds(std::vector<int>& ids) const;
-    void CollectOpeningDirections(std::vector<Vector3>& directions) const; // even of divided cells
+    // Of all cells or only the first ones. Divided cells count as open.
+    void CollectOpeningDirections(std::vector<Vector3>& directions, int cells = INT_MAX) const;
     std::vector<Vector3> HoleDirections() const override;
     int OpeningsVersion() const override { return _openingsVersion; }
     float RemainingShellFraction() const;

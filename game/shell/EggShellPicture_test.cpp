@@ -1,7 +1,10 @@
 // What players see of the shell. EGGSHIFT_PICTURES=FOLDER keeps the pictures there.
 #include "engine/geometry/Mesh.h"
+#include "engine/math/Random.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Scene.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
 #include "engine/render/Camera.h"
 #include "engine/render/MeshRenderer.h"
 #include "engine/render/Picture.h"
@@ -144,4 +147,45 @@ TEST_CASE("through a deep hole, players see the inside of the egg's far side, bu
     };
     CHECK(isSeen({0, 0, 1.9f}));
     CHECK(!isSeen({0, 3, 4}));
+}
+
+TEST_CASE("players see the flesh behind every hole in the shell, wherever they stand") {
+    EggFacility facility;
+    Peer& peer = facility.peer;
+    EggTerrain& terrain = facility.terrain;
+    auto& shell = *GameObject::Find<EggShellManager>();
+    while (!shell.IsInitialized()) peer.Frame(0.02);
+    Random random(1);
+    std::vector<int> ids;
+    for (int round = 0; round < 2; ++round) {
+        shell.CollectActiveChunkIds(ids);
+        for (int id : ids) shell.NetworkRequestSplit(id, random.Int(0, 10) == 0 ? 100.0f : 0);
+    }
+    peer.Frame(0.02);
+    shell.CollectPeelableChunkIds(ids);
+    for (int id : ids) Destroy(shell.PeelChunk(id).object);
+    for (int cave = 0; cave < 20; ++cave)
+        terrain.ApplyTerraform(random.OnSphere() * Vector3{4.2f, 6, 4.2f}, 1, random.Float(0.5f, 1.5f));
+    while (terrain.MeshesSettling() || shell.MeshesSettling()) peer.Frame(0.02);
+
+    auto& eye = GameObject::Create("Eye").Add<Camera>();
+    eye.gameObject.tag = "MainCamera";
+    int seen = 0, missing = 0;
+    for (int place = 0; place < 60; ++place) {
+        Vector3 outside = shell.Egg()->GetOuterPoint(random.OnSphere()) * random.Float(1.2f, 3);
+        eye.transform.SetPosition(terrain.transform.ToWorldPoint(outside));
+        peer.Frame(0.02);
+        for (int ray = 0; ray < 2000; ++ray) {
+            Vector3 inside = random.InSphere() * Vector3{4.5f, 6.3f, 4.5f};
+            RaycastHit hit;
+            Physics::Raycast(eye.transform.Position(), terrain.transform.ToWorldVector(inside - outside), hit,
+                             50);
+            if (!hit.collider || !hit.collider->gameObject.GetInParents<EggTerrain>()) continue;
+            ++seen;
+            missing +=
+                hit.collider->gameObject.Get<MeshRenderer>()->renderingLayers == EggTerrainChunk::UnseenLayer;
+        }
+    }
+    CHECK(seen > 10000);
+    CHECK(missing == 0);
 }

@@ -192,7 +192,7 @@ void EggShellSync::ServerProcessPeel(int chunkId, NetworkIdentity* peeler) {
     PeeledChunk& piece =
         *Instantiate(_peeledChunkPrefab->gameObject, place, object->transform.Rotation()).Get<PeeledChunk>();
     piece.SetPeelData(chunkId, outward);
-    NetworkServer::Spawn(piece.gameObject, peeler ? peeler->Owner() : nullptr);
+    NetworkServer::Spawn(piece.gameObject); // the crew's, so it stays when the peeler leaves
     piece.Init(*object, _shell->PeelOutwardForce());
     if (ResourcePickupManager* pickups = ResourcePickupManager::Instance())
         pickups->UnsupportPickupsNear(

@@ -26,9 +26,12 @@
 #include "game/scaffold/ScaffoldManager.h"
 #include "game/scaffold/ScaffoldSync.h"
 #include "game/shell/EggShellManager.h"
+#include "game/shell/PeeledChunk.h"
 #include "game/terrain/EggTerrain.h"
+#include "game/tools/Bucket.h"
 #include "game/tools/Dynamite.h"
 
+#include <algorithm>
 #include <doctest/doctest.h>
 
 namespace {
@@ -51,6 +54,13 @@ struct Thrown {
         crew.Run(1);
         return id;
     }
+    Vector3 Egg() { // where throwers in front of it aim
+        return host.Do([] {
+            RaycastHit hit;
+            Physics::Raycast({0, 0.8f, -9}, {0, 0, 1}, hit, 9);
+            return hit.point;
+        });
+    }
     static Dynamite* Find(PlayingMember& member, uint32_t id) {
         return member.Do([&]() -> Dynamite* {
             NetworkIdentity* identity = NetworkClient::Find(id);
@@ -67,11 +77,7 @@ struct Thrown {
 
 TEST_CASE("thrown dynamite sticks to the egg, and its blast opens shell and flesh on every peer") {
     Thrown at;
-    Vector3 target = at.host.Do([] {
-        RaycastHit hit;
-        Physics::Raycast({0, 0.8f, -9}, {0, 0, 1}, hit, 9);
-        return hit.point;
-    });
+    Vector3 target = at.Egg();
     at.thrower.Stand(target + Vector3{0.2f, -2.3f, -5}, target);
     at.friendly.Stand(target + Vector3{2, -2.3f, -2.5f}, target);
     at.crew.Run(1);
@@ -114,11 +120,7 @@ TEST_CASE("thrown dynamite sticks to the egg, and its blast opens shell and fles
 TEST_CASE("a blast lights sticks attached to the egg, and its shell is credited to the thrower") {
     Thrown at;
     at.host.BeginShift();
-    Vector3 target = at.host.Do([] {
-        RaycastHit hit;
-        Physics::Raycast({0, 0.8f, -9}, {0, 0, 1}, hit, 9);
-        return hit.point;
-    });
+    Vector3 target = at.Egg();
     at.thrower.Stand(target + Vector3{0.2f, -2.3f, -5}, target);
     at.crew.Run(1);
     uint32_t sticks[2];
@@ -141,6 +143,47 @@ TEST_CASE("a blast lights sticks attached to the egg, and its shell is credited 
     };
     CHECK(peeled(at.thrower) > 0);
     CHECK(peeled(at.host) == 0);
+}
+
+TEST_CASE("shell from a blast stays for the crew, even if its thrower leaves while it is falling") {
+    Thrown at;
+    Vector3 target = at.Egg();
+    at.thrower.Stand(target + Vector3{0.2f, -2.3f, -5}, target);
+    at.crew.Run(1);
+    uint32_t id = at.Give();
+    at.thrower.LookAt(target);
+    at.Throw();
+    at.host.Do([&] { Thrown::Find(at.host, id)->Ignite(0); });
+    auto falling = [&] { return at.host.Do([] { return GameObject::FindAll<PeeledChunk>(); }); };
+    at.crew.RunUntil([&] { return falling().size() > 1; }, 8);
+    std::vector<int> chunks;
+    for (const PeeledChunk* piece : falling()) chunks.push_back(piece->ChunkId());
+    at.crew.Leave(at.thrower);
+    at.crew.RunUntil([&] { return falling().empty(); }, 40);
+    at.crew.Run(0.5);
+
+    ResourcePickup* piece = nullptr;
+    for (PlayingMember* member : {&at.host, &at.friendly}) {
+        std::vector<ResourcePickup*> lying = member->Do([] { return GameObject::FindAll<ResourcePickup>(); });
+        for (int chunk : chunks) {
+            auto found = std::ranges::find(lying, chunk, &ResourcePickup::SourceId);
+            REQUIRE(found != lying.end());
+            piece = *found;
+        }
+    }
+    Bucket& bucket = *at.friendly.Do([] { return GameObject::FindAll<Bucket>().back(); });
+    auto standAt = [&](const Component& thing) {
+        Vector3 place = at.friendly.Do([&] { return thing.transform.Position(); });
+        at.friendly.Stand(place + Vector3{0, 0, -1}, place);
+        at.crew.Run(0.6);
+    };
+    standAt(bucket);
+    at.friendly.Tap(Key::E);
+    at.crew.Run(0.4);
+    standAt(*piece);
+    at.friendly.HoldButton();
+    at.crew.Run(2);
+    CHECK(bucket.LockedType() == ResourceType::EggShell);
 }
 
 TEST_CASE("dynamite sticks where its thrower is looking, near and far, above and below") {

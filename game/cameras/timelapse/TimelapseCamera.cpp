@@ -108,10 +108,11 @@ void TimelapseCamera::Capture() {
             LogError("[TimelapseCamera] GPU readback failed.");
             return finish(nullptr);
         }
-        auto pack = [picture, quality = jpgQuality] {
+        // A plain [picture] would be const, and copied each time the work is passed on.
+        auto pack = [picture = picture, quality = jpgQuality] {
             return EncodeJpeg(picture.pixels, picture.width, picture.height, quality);
         };
-        RunInBackground(*this, pack, [finish](Bytes* jpg) {
+        RunInBackground(*this, std::move(pack), [finish](Bytes* jpg) {
             finish(jpg ? std::make_shared<const Bytes>(std::move(*jpg)) : nullptr);
         });
     });

@@ -104,7 +104,8 @@ void TimelapseCapture::Update() {
     bool isLoaded = !loading.IsVisible() || loading.Progress() >= 1;
     if (!_isPrepared && isLoaded && (NetworkClient::LocalPlayer() || NetworkServer::HasGuests())) {
         _isPrepared = true;
-        if (!_cameras.empty() && _cameras[0] && TimelapseCamera::CanShoot()) _cameras[0]->Prepare();
+        for (const Ref<TimelapseCamera>& camera : _cameras)
+            if (camera && TimelapseCamera::CanShoot()) camera->Prepare();
     }
 }
 
