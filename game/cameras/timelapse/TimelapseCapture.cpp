@@ -98,15 +98,14 @@ void TimelapseCapture::Update() {
         _deferredWakeShotAt = -1;
         Capture(_dayClock->WakeHour(), SaveManager::Today());
     }
-    // The last moment in which nobody minds a long frame. Drawing takes a lot of memory: a host without a window needs
+    // The last moment in which nobody minds long frames. Drawing takes a lot of memory: a host without a window needs
     // none until somebody joins, and they are still loading then.
     const LoadingScreen& loading = LoadingScreen::Current();
     bool isLoaded = !loading.IsVisible() || loading.Progress() >= 1;
-    if (!_isPrepared && isLoaded && (NetworkClient::LocalPlayer() || NetworkServer::HasGuests())) {
-        _isPrepared = true;
-        for (const Ref<TimelapseCamera>& camera : _cameras)
-            if (camera && TimelapseCamera::CanShoot()) camera->Prepare();
-    }
+    bool isNeeded = isLoaded && (NetworkClient::LocalPlayer() || NetworkServer::HasGuests());
+    if (!isNeeded || _preparedCameras == _cameras.size()) return;
+    const Ref<TimelapseCamera>& camera = _cameras[_preparedCameras++]; // one a frame
+    if (camera && TimelapseCamera::CanShoot()) camera->Prepare();
 }
 
 void TimelapseCapture::ServerEndOfRun() {

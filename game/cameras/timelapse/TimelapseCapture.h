@@ -81,5 +81,5 @@ private:
     int _wakeShotDay = -1;
     float _deferredWakeShotAt = -1; // on the clock; -1: none is due
     RoutineHandle _writing;
-    bool _isPrepared = false;
+    size_t _preparedCameras = 0;
 };
