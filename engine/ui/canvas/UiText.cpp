@@ -116,8 +116,10 @@ std::string UiText::Shown() const {
 
 Vector2 UiText::PreferredSize(float width) const {
     uint64_t wording = Wording();
-    for (const Measured& known : _measured)
-        if (known.wording == wording && known.width == width) return known.size;
+    for (const Measured& known : _measured) {
+        bool hasSameLines = width == known.width || (width < known.width && width >= known.size.x);
+        if (known.wording == wording && hasSameLines) return known.size;
+    }
     Measured& measured = _measured[_nextMeasured ^= 1];
     measured = {wording, width, MeasureText(Shown(), Style(), wraps ? width : 1e9f)};
     // Rounding must not wrap the last word of a line that fits.

@@ -64,6 +64,7 @@ Vector2 LayoutGroup::Align(Vector2 groupSize, Vector2 contents) const {
 // The elements' preferred sizes. `width` is that of the whole group, without its padding.
 std::vector<Vector2> RowLayout::Measure(const std::vector<RectTransform*>& elements, float width) const {
     std::vector<Vector2> sizes;
+    sizes.reserve(elements.size());
     for (RectTransform* element : elements)
         sizes.push_back(::PreferredSize(*element, vertical ? width : 1e9f));
     if (vertical || elements.empty()) return sizes;

@@ -156,6 +156,22 @@ TEST_CASE("a text is as high as its lines need") {
     CHECK(text.text->starts_with("The night"));
 }
 
+TEST_CASE("a text that has been measured for one width needs as much room in others as a new one") {
+    Page page;
+    auto make = [&] {
+        auto& text = page.Add(page.canvas.transform).gameObject.Add<UiText>();
+        text.text = "The night crew heals the egg. <align=right>夜の間に卵は治ります。</align>";
+        return std::ref(text);
+    };
+    UiText& known = make();
+    for (float width = 900; width > 5; width *= 0.98f) {
+        CAPTURE(width);
+        Vector2 size = known.PreferredSize(width);
+        CHECK(size == make().get().PreferredSize(width));
+        CHECK(known.PreferredSize(size.x) == size);
+    }
+}
+
 TEST_CASE("a text can shrink to fit its rectangle, but only down to half its size") {
     Page page;
     RectTransform& box = page.Add(page.canvas.transform, {200, 30});

@@ -53,10 +53,14 @@ Canvas* RectTransform::RootCanvas() const {
 
 // Reading and writing
 
+RectTransform::State RectTransform::Now() {
+    return {s_changes->count, World::Current().treeChanges, Screen::Size()};
+}
+
 void RectTransform::BringUpToDate() const {
     auto* root = const_cast<RectTransform*>(this);
     while (RectTransform* parent = root->Parent()) root = parent;
-    State now{s_changes->count, World::Current().treeChanges, Screen::Size()};
+    State now = Now();
     if (root->_laidOut == now) return;
     root->_laidOut = now;
     root->LayOutTree();
@@ -170,19 +174,26 @@ void RectTransform::Put(Vector2 place, Vector2 whole) {
 }
 
 Vector2 PreferredSize(const RectTransform& element, float width) {
+    RectTransform::Preferred& known = element._preferred;
+    const RectTransform::State now = RectTransform::Now();
+    const float asked = width;
+    if (known.state == now && known.width == asked) return known.size;
     auto* own = ActivePart<LayoutElement>(element);
     if (own && own->preferredWidth >= 0) width = own->preferredWidth;
     Vector2 wanted = element.size;
     if (own && own->preferredWidth >= 0 && own->preferredHeight >= 0) {
         wanted = {own->preferredWidth, own->preferredHeight};
     } else {
-        for (Component* component : element.gameObject.Components())
-            if (auto* content = component->IsEnabled() ? dynamic_cast<SizedContent*>(component) : nullptr) {
+        for (Component* component : element.gameObject.Components()) {
+            if (component == &element || !component->IsEnabled()) continue;
+            if (auto* content = dynamic_cast<SizedContent*>(component)) {
                 wanted = content->PreferredSize(width);
                 break;
             }
+        }
         if (own && own->preferredWidth >= 0) wanted.x = own->preferredWidth;
         if (own && own->preferredHeight >= 0) wanted.y = own->preferredHeight;
     }
+    known = {now, asked, wanted};
     return wanted;
 }

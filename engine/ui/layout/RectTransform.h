@@ -51,6 +51,7 @@ protected:
 private:
     friend class Canvas;
     friend class LayoutGroup;
+    friend Vector2 PreferredSize(const RectTransform& element, float width);
 
     void BringUpToDate() const;
     void LayOutTree();
@@ -70,14 +71,23 @@ private:
     bool _isGrouped = false; // a group has placed it,
     Vector2 _groupPlace;     // here
 
-    // For a tree's first element: the state of things that its layout was made for.
+    // What a layout depends on; a tree's first element remembers it.
     struct State {
         uint64_t changes = 0;
         uint32_t treeChanges = 0;
         Vector2 screen;
         bool operator==(const State&) const = default;
     };
+    static State Now();
     State _laidOut;
+
+    // What the element last preferred: all groups above it ask, one after the other.
+    struct Preferred {
+        State state;
+        float width = 0;
+        Vector2 size;
+    };
+    mutable Preferred _preferred;
 };
 
 // The size that an element prefers for a given width.
