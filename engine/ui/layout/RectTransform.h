@@ -71,7 +71,7 @@ private:
     bool _isGrouped = false; // a group has placed it,
     Vector2 _groupPlace;     // here
 
-    // All that a layout depends on. A tree's first element knows for which state it was made.
+    // What a layout depends on; a tree's first element remembers it.
     struct State {
         uint64_t changes = 0;
         uint32_t treeChanges = 0;
