@@ -95,7 +95,19 @@ void PlayerController::OnLocalPlayerStart() {
     SteamIdChanged.Raise();
 }
 
-void PlayerController::CmdSetPlayerName(std::string name) { steamName = ShownName(name); }
+void PlayerController::CmdSetPlayerName(std::string name) {
+    _chosenName = ShownName(name);
+    if (!_naming.IsRunning()) _naming = StartRoutine(ServerTakeNames());
+}
+
+// The first name counts at once. After that only every few seconds, as every peer has to draw its letters.
+Routine PlayerController::ServerTakeNames() {
+    constexpr double Wait = 5;
+    while (_chosenName) {
+        steamName = *std::exchange(_chosenName, {});
+        co_await RealSeconds{Wait};
+    }
+}
 
 // The name is shown in many places, and a host that sends a whole book mustn't slow down its guests.
 void PlayerController::OnNameChanged(const std::string&, const std::string& now) {

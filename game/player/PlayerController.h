@@ -61,7 +61,11 @@ private:
     bool ServerMayHave(uint64_t id) const;
     uint64_t ServerDisambiguate(uint64_t id) const;
     Routine Register();
+    Routine ServerTakeNames();
 
     bool _identified = false; // the server has accepted an id from the owner
     std::string _key;         // the owner's, on the server
+
+    std::optional<std::string> _chosenName; // by the owner, until it counts
+    RoutineHandle _naming;
 };

@@ -76,3 +76,23 @@ TEST_CASE("a proof for one connection is worthless on another") {
     crew.RunUntil([&] { return !liar.Error().empty(); }, 10);
     CHECK(crew.Host().Do([] { return GameManager::PlayerCount(); }) == 2);
 }
+
+TEST_CASE("a new name counts at once, and of a hundred more only the last, after a while") {
+    PlayerCrew crew(2);
+    PlayingMember& guest = crew[1];
+    auto take = [&](const std::string& name) {
+        guest.Do([&] { guest.Player()->Send<&PlayerController::CmdSetPlayerName>(name); });
+        crew.Frame();
+    };
+    int names = 0;
+    PlayerController* seen = crew.Host().Do([&] { return GameManager::GetAllPlayerControllers()[1]; });
+    seen->SteamNameChanged.Add(seen, [&] { ++names; });
+    crew.Run(6);
+    take("Ann");
+    crew.Run(0.1);
+    CHECK(seen->steamName == "Ann");
+    for (int i = 0; i < 100; ++i) take(fmt::format("Ann {}", i));
+    crew.Run(6);
+    CHECK(seen->steamName == "Ann 99");
+    CHECK(names == 2);
+}

@@ -1,15 +1,40 @@
 // How many blows a host accepts from one guest: as many as tools can strike, and not many more.
 #include "engine/math/Random.h"
+#include "engine/net/Call.h"
+#include "game/effects/PooledEffectInstance.h"
+#include "game/player/pills/PlayerPillEffects.h"
 #include "game/settings/DebugConsole.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/EggTerrainSync.h"
 #include "game/tools/PowerTool.h"
+#include "game/tools/SwingItem.h"
 #include "game/tools/testing/AtTheEgg.h"
 
 #include <doctest/doctest.h>
 
-static int Digs(PlayingMember& host) {
+namespace {
+int Digs(PlayingMember& host) {
     return host.Do([] { return GameObject::Find<EggTerrain>()->DensityVersion(); });
+}
+
+// Counts the clouds of dust and the like that a member sees appear.
+class Clouds {
+public:
+    int count = 0;
+
+    explicit Clouds(PlayingMember& member) : _member(member) {}
+
+    void Look() { // in each frame
+        auto now = _member.Do([] { return GameObject::FindAll<PooledEffectInstance>(); });
+        count +=
+            int(std::ranges::count_if(now, [&](auto* each) { return !std::ranges::count(_before, each); }));
+        _before = std::move(now);
+    }
+
+private:
+    PlayingMember& _member;
+    std::vector<PooledEffectInstance*> _before;
+};
 }
 
 TEST_CASE("no blow of a power tool is lost over a bad connection, even after a long silence") {
@@ -65,4 +90,68 @@ TEST_CASE("a guest who asks for hundreds of digs and hits gets few of them, and 
         return std::pair(chunks, member.Do([] { return GameObject::Find<EggTerrain>()->Field().density; }));
     };
     CHECK((egg(host) == egg(guest)));
+}
+
+TEST_CASE(
+    "each blow of the fastest hands wears out their tool and is seen by a friend, over a bad connection") {
+    AtTheEgg<SwingItem> at("Chisel");
+    CrackShell(at.crew, at.host);
+    for (PlayingMember* member : {&at.host, &at.worker})
+        member->Do([&] {
+            constexpr float Endless = 1000;
+            auto& shell = *GameObject::Find<EggShellManager>();
+            shell.PeelableChunk(LooseShell(*member).at(0))->SetPeelResistance(Endless);
+        });
+    at.host.Do([&] { at.host.Body(1)->GetPillEffects()->ServerApply(PillEffect::SwingSpeed); });
+    at.crew.Run(1);
+    int uses = 0, durability = at.Tool(at.host).Durability();
+    at.worker.Do([&] { HeldItem::LocalEffectiveUse().AddStatic(&at, [&](auto&&...) { ++uses; }); });
+    Clouds own(at.worker), friends(at.host);
+    auto work = [&](double loss, double seconds) {
+        at.worker.transport.Line() = {.delay = 0.2, .loss = loss};
+        for (double end = at.crew.Now() + seconds; at.crew.Now() < end; at.crew.Frame())
+            own.Look(), friends.Look();
+    };
+    at.worker.HoldButton();
+    work(0.05, 20);
+    work(1, 20);
+    work(0.05, 20);
+    at.worker.HoldButton("leftButton", false);
+    work(0.05, 3);
+    CHECK(uses > 100);
+    CHECK(durability - at.Tool(at.host).Durability() == uses);
+    CHECK(own.count > 100);
+    CHECK(friends.count == own.count);
+}
+
+TEST_CASE("a guest who reports blows that nobody strikes neither wears out tools nor blinds a friend") {
+    AtTheEgg<SwingItem> at("Chisel");
+    // Until the way from the last teleport no longer counts as within reach.
+    at.crew.Run(2);
+    constexpr int Saved = 100; // as many blows can arrive after a silence
+    const int durability = at.Tool(at.host).Durability();
+    Clouds clouds(at.host);
+    auto report = [&](const char* name, auto... arguments) {
+        SwingItem& tool = at.Tool(at.worker);
+        const void* values[] = {&arguments...};
+        for (const Call* call : CallTable::Find(tool.GetClass())->calls)
+            if (std::string_view(call->name) == name) SendCall(tool, call, nullptr, values);
+    };
+    auto flood = [&](Vector3 place) { // for a second
+        for (int frame = 0; frame < 50; ++frame) {
+            at.worker.Do([&] {
+                for (int i = 0; i < 10; ++i) {
+                    report("CmdUseDurability", 1);
+                    report("CmdImpactEffects", place, Vector3::Up(), false, SurfaceType::Default, -1, true);
+                }
+            });
+            at.crew.Frame();
+            clouds.Look();
+        }
+        REQUIRE(durability - at.Tool(at.host).Durability() < Saved);
+        return std::exchange(clouds.count, 0);
+    };
+    CHECK(flood(at.target + Vector3{20, 0, 0}) == 0);
+    CHECK(flood(at.target) < Saved);
+    CHECK(flood(at.target) < 4);
 }

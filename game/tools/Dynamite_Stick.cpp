@@ -8,6 +8,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
+#include "game/facility/KillBox.h"
 #include "game/player/Player.h"
 #include "game/player/items/ThrownAttach.h"
 #include "game/tools/Dynamite.h"
@@ -20,6 +21,7 @@ constexpr float Radius = 0.05f; // the stick's
 constexpr float BodyProbeDistance = 0.7f, BodyProbeRadius = 0.03f;
 constexpr float ThrowerGrace = 0.25f, ArmDelay = 0.15f, PendingTimeout = 1; // seconds
 constexpr float SupportInterval = 0.25f, SupportRadius = 0.08f, LoadGrace = 10;
+constexpr float FarthestOff = 2; // from what it sticks to, in metres
 
 uint32_t Sticks() {
     static const uint32_t layers =
@@ -183,8 +185,11 @@ void Dynamite::LateUpdate() {
 
 void Dynamite::ServerCheckSupport() {
     _nextSupportCheck = Time::Now() + double(SupportInterval);
+    bool isOnBody = _stick->boneIndex >= 0;
+    if (Distance(_stick->localPosition, isOnBody ? Vector3() : _stick->localContact) > FarthestOff)
+        return ServerUnstick("it doesn't touch anything");
     ItemPose frame;
-    if (_stick->boneIndex >= 0 || !FindFrame(frame)) return;
+    if (isOnBody || !FindFrame(frame)) return;
     Collider* found[16];
     size_t count = Physics::OverlapSphere(frame.position + frame.rotation * _stick->localContact,
                                           SupportRadius, found, Sticks(), Physics::Triggers::Ignore);
@@ -199,6 +204,14 @@ void Dynamite::ServerUnstick(const char* why) {
     _stick = {};
     LogInfo("[Dynamite] '{}' came unstuck: {}", gameObject.name, why);
     LetGo();
+    if (KillBox* killBox = KillBox::Instance(); killBox && !IsAboveGround()) killBox->RecoverItem(*this);
+}
+
+// A modified program can make it stick anywhere, even where it would fall forever.
+bool Dynamite::IsAboveGround() const {
+    constexpr float Deepest = 100;
+    static const uint32_t ground = Layers::Mask({"Default", "Ground", "Occlusion"});
+    return Physics::Raycast(transform.Position(), -Vector3::Up(), Deepest, ground, Physics::Triggers::Ignore);
 }
 
 // Saving: the pose is the item's own. Players who carry it on their back lose it.

@@ -15,6 +15,7 @@
 #include "game/deposits/FreedDeposit.h"
 #include "game/deposits/TerrainDepositType.h"
 #include "game/events/heat/CreatureWarningDirector.h"
+#include "game/facility/KillBox.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/pickups/ResourcePickupManager.h"
 #include "game/player/Player.h"
@@ -310,16 +311,21 @@ TEST_CASE("saved dynamite still sticks to its wall, falls with it, loosens bolts
         made.Add<BoxCollider>().SetBox({0, 0, 0.1f}, {2, 2, 0.2f});
         return std::ref(made);
     });
-    Ref<Dynamite> stick = make(place), other = make(pole + Vector3{2, 0.2f, 0});
+    Ref<Dynamite> stick = make(place), other = make(pole + Vector3{2, 0.2f, 0}), lost = make({5000, 0, 0});
     std::string contact = fmt::format("{},{},{}", onWall.x, onWall.y, onWall.z);
     HeldItem::SaveData saved = host.Do([&] {
         stick->ApplyItemSaveData({{"stuck", "1"}, {"stuckContact", contact}});
         return stick->GetItemSaveData();
     });
+    host.Do([&] { lost->ApplyItemSaveData(saved); }); // as a modified program can make it stick
     CHECK(saved["stuck"] == "1");
     CHECK(saved["stuckContact"] == contact);
     crew.Run(11);
     CHECK(Distance(stick->transform.Position(), place) < 0.001f);
+    Vector3 respawn;
+    Quaternion turn;
+    host.Do([&] { KillBox::Instance()->TryGetItemRespawn(respawn, turn); });
+    CHECK(Distance(lost->transform.Position(), respawn) < 2);
     host.Do([&] { Destroy(wall); });
     crew.Run(1.5);
     CHECK(!stick->IsStuck());

@@ -12,6 +12,7 @@
 #include "game/effects/HitEffectsManager.h"
 #include "game/notices/Tips.h"
 #include "game/player/Player.h"
+#include "game/player/items/ClientHands.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/player/pills/PlayerPillEffects.h"
 #include "game/terrain/DugLayers.h"
@@ -30,6 +31,8 @@ COMPONENT_CLASS(SwingItem) {
     RPC(RpcTuneHit, ExcludeOwner);
     RPC(RpcImpactEffects, ExcludeOwner);
 }
+
+static PeerLocal<ClientHands::WorkTime> s_blows; // that the others are shown
 
 void SwingItem::Awake() {
     Super::Awake();
@@ -125,6 +128,10 @@ void SwingItem::EndOwnSwing() {
 float SwingItem::PillCooldownScale() const {
     const Player* player = holder ? holder->GetPlayer() : nullptr;
     return player ? player->GetPillEffects()->SwingCooldownMultiplier() : 1;
+}
+
+float SwingItem::SecondsPerUse() const {
+    return swingDuration + Min(cooldown, altCooldown) * PillCooldownScale();
 }
 
 void SwingItem::CmdEndSwing() { isSwinging = isAltSwing = false; }
@@ -226,9 +233,11 @@ void SwingItem::TuneHit(float share) {
 
 void SwingItem::CmdTuneHit(float share) { Send<&SwingItem::RpcTuneHit>(Clamp01(share)); }
 
-void SwingItem::CmdImpactEffects(Vector3 point, Vector3 normal, bool alt, SurfaceType surface, int layerId,
-                                 bool effective) {
-    if (surface >= SurfaceType::Default && surface <= SurfaceType::OutOfReach)
+void SwingItem::CmdImpactEffects(Connection& sender, Vector3 point, Vector3 normal, bool alt,
+                                 SurfaceType surface, int layerId, bool effective) {
+    bool isSurface = surface >= SurfaceType::Default && surface <= SurfaceType::OutOfReach;
+    bool isInHand = holder && !IsPocketed();
+    if (isSurface && isInHand && ClientHands::Reach(sender, point) && s_blows->Take(sender, SecondsPerUse()))
         Send<&SwingItem::RpcImpactEffects>(point, normal, alt, surface, layerId, effective);
 }
 

@@ -37,6 +37,7 @@ public:
     bool IsAltSwing() const;
     bool HasActionTarget() const override;
     bool StrikesAs(SwingToolKind kind) const override; // with one of its swings
+    float SecondsPerUse() const override;
 
     void OnPocket() override;
     void OnDrop() override;
@@ -90,8 +91,8 @@ private:
     void CmdEndSwing();
     void CmdTuneHit(float share);
     void RpcTuneHit(float share) { _hitTune = share; }
-    void CmdImpactEffects(Vector3 point, Vector3 normal, bool alt, SurfaceType surface, int layerId,
-                          bool effective);
+    void CmdImpactEffects(Connection& sender, Vector3 point, Vector3 normal, bool alt, SurfaceType surface,
+                          int layerId, bool effective);
     void RpcImpactEffects(Vector3 point, Vector3 normal, bool alt, SurfaceType surface, int layerId,
                           bool effective);
     void OnSwingStateChanged(bool before, bool now);

@@ -9,6 +9,7 @@
 #pragma once
 
 #include "engine/math/Vector.h"
+#include "engine/net/ClientAllowance.h"
 #include "game/player/items/SwingOutcome.h"
 
 #include <initializer_list>
@@ -22,4 +23,10 @@ bool Reach(const Connection& client, Vector3 place, float range = Arm);
 
 // The same with one of these tools, which the player must be carrying.
 bool Strike(const Connection& client, std::initializer_list<SwingToolKind> tools, Vector3 place);
+
+// The time that clients' players have for whatever they report about their tools. Each use takes as many seconds as it
+// does by hand. What was done while the line was silent arrives at once, so some can be saved up.
+struct WorkTime : ClientAllowance {
+    WorkTime() : ClientAllowance(1, 40) {}
+};
 }

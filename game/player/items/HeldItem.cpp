@@ -22,6 +22,7 @@
 #include "game/notices/Tips.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+#include "game/player/items/ClientHands.h"
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/words/LocalizationManager.h"
@@ -42,6 +43,7 @@ COMPONENT_CLASS(HeldItem) {
 namespace {
 constexpr double DropSightSeconds = 0.25;
 PeerLocal<Event<HeldItem&, bool, Vector3>> s_localEffectiveUse;
+PeerLocal<ClientHands::WorkTime> s_work; // that wears out tools
 }
 
 Event<HeldItem&, bool, Vector3>& HeldItem::LocalEffectiveUse() { return *s_localEffectiveUse; }
@@ -240,9 +242,10 @@ void HeldItem::UseDurability(int amount) {
         Send<&HeldItem::CmdUseDurability>(amount);
 }
 
-// One use at a time, so that no client can wear out a tool at once, or one that it isn't holding.
-void HeldItem::CmdUseDurability(int amount) {
-    if (holder) ServerUseDurability(std::min(amount, 1));
+// One use at a time, and no faster than by working, so that no client can wear out a tool at once, or one that it
+// isn't holding.
+void HeldItem::CmdUseDurability(Connection& sender, int amount) {
+    if (holder && s_work->Take(sender, SecondsPerUse())) ServerUseDurability(std::min(amount, 1));
 }
 
 void HeldItem::ServerUseDurability(int amount) {

@@ -125,6 +125,7 @@ public:
     virtual bool CanSavePersist() const { return SavePersisted(); } // for a template
     virtual bool HasActionTarget() const { return false; }
     virtual bool StrikesAs(SwingToolKind) const { return false; }
+    virtual float SecondsPerUse() const { return 1; } // at the least
     virtual bool DropsWithPhysics() const { return true; }
     virtual bool HeldInPlace() const { return false; }
     virtual bool ReleasedIntoTerrain() const { return false; }
@@ -195,7 +196,7 @@ protected:
     Ref<Rigidbody> itemRigidbody;
 
 private:
-    void CmdUseDurability(int amount);
+    void CmdUseDurability(Connection& sender, int amount);
     void RpcReleasedToWorld(Vector3 position, Quaternion rotation);
     void RpcEnsureNetworkTransform(Vector3 position, Quaternion rotation);
     void RpcPlayBreakEffect(uint32_t breakerNetId);
