@@ -5,6 +5,7 @@
 #include "game/session/testing/SessionCrew.h"
 
 class HeldItem;
+class InteractionStation;
 class Player;
 
 class PlayingMember : public SessionMember {
@@ -47,6 +48,7 @@ private:
 struct PlayerCrew : Crew<PlayingMember> {
     using Crew::Crew;
     void BeginShift(); // once everybody has loaded the world
+    void SitDown(PlayingMember& member, InteractionStation& seat); // goes there, and presses the key
 };
 
 HeldItem* FindItem(std::string_view id); // by its name in the scene; null if it is gone
