@@ -47,7 +47,7 @@ private:
 
 struct PlayerCrew : Crew<PlayingMember> {
     using Crew::Crew;
-    void BeginShift(); // once everybody has loaded the world
+    void BeginShift();                                             // once everybody has loaded the world
     void SitDown(PlayingMember& member, InteractionStation& seat); // goes there, and presses the key
 };
 

@@ -38,7 +38,8 @@ Routine Worker::StandUp() {
     }
     if (seat && Player::Local()->CurrentStation() == seat.Get())
         throw std::runtime_error("nobody can leave the seat '" + seat->gameObject.name + "'");
-    co_await Until{[] { return !Player::Local()->GetCharacter()->IsSnappingToStation(); }}; // it is on its feet
+    co_await Until{
+        [] { return !Player::Local()->GetCharacter()->IsSnappingToStation(); }}; // it is on its feet
 }
 
 RectTransform* Worker::Find(const std::string& element) const {
