@@ -7,7 +7,6 @@
 #include "game/facility/BadgeReader.h"
 #include "game/player/Player.h"
 #include "game/player/testing/PlayerCrew.h"
-#include "game/settings/DebugConsole.h"
 
 #include <doctest/doctest.h>
 
@@ -51,13 +50,9 @@ TEST_CASE("egg toss: whatever a guest sees hit is a point") {
     auto stand = [](ArcadeAimTrainerGame& of) -> ArcadeJoystickStation& {
         return *of.gameObject.Get<ArcadeCabinet>()->rightStation;
     };
-    host.Do([&] {
-        DebugConsole::CheatsUnlocked() = true; // nobody has to go there
-        stand(game).Reader()->ServerInsertBadge(*host.Body(1), 0);
-    });
+    host.Do([&] { stand(game).Reader()->ServerInsertBadge(*host.Body(1), 0); });
     crew.Run(1);
-    guest.Do([&] { stand(seen).RequestEnter(*guest.Body()); });
-    crew.Run(1);
+    crew.SitDown(guest, stand(seen));
     auto press = [&] {
         guest.Hold(Key::Space), crew.Run(0.06);
         guest.Release(Key::Space), crew.Run(0.06);

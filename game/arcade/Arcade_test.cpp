@@ -20,7 +20,6 @@
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/session/SessionMessages.h"
-#include "game/settings/DebugConsole.h"
 
 #include <doctest/doctest.h>
 
@@ -54,16 +53,13 @@ struct Duel {
     explicit Duel(double loss = 0) : loss(loss) {
         crew.Run(0.3);
         host.Do([&] {
-            DebugConsole::CheatsUnlocked() = true; // nobody has to go there
             for (int i : {0, 1}) Stand(game, i == 0).Reader()->ServerInsertBadge(*host.Body(i), 0);
         });
         crew.Run(1);
     }
     void Enter(PlayingMember& member) {
         bool isLeft = &member == &host;
-        member.Do([&] { Stand(isLeft ? game : seen, isLeft).RequestEnter(*member.Body()); });
-        crew.Run(0.6);
-        REQUIRE(member.Body()->CurrentStation());
+        crew.SitDown(member, Stand(isLeft ? game : seen, isLeft));
     }
     void Press(PlayingMember& member) {
         member.Hold(Key::Space);

@@ -39,8 +39,10 @@ TEST_CASE("players at a computer use it like a mouse and a keyboard, and the oth
         NetworkServer::Spawn(tool);
     });
     crew.Run(0.5);
+    host.Do([&] { desk.Station(host).GetBadgeReader()->ServerEvictBadge(); });
+    crew.Run(1.5);
     TakePicture(crew, guest, "login");
-    guest.Tap(Key::E); // puts the badge in, from the seat
+    guest.Tap(Key::E); // puts the badge in again, from the seat
     crew.Run(2);
     CHECK(guest.Do([&] { return desk.Station(guest).IsBadgeInserted(); }));
     TakePicture(crew, guest, "crew-screen");

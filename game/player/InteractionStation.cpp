@@ -104,8 +104,8 @@ void InteractionStation::Leave(Player& player) {
 void InteractionStation::RequestEnter(Player& player) {
     if (!CanEnter(player)) return;
     _pendingLocalEntry = true;
+    Send<&InteractionStation::CmdRequestEnter>(player.NetId(), Network::Time()); // even if entering fails
     Enter(player);
-    Send<&InteractionStation::CmdRequestEnter>(player.NetId(), Network::Time());
 }
 
 void InteractionStation::RequestExit(Player& player) {

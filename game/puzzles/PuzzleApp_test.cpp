@@ -2,6 +2,7 @@
 
 #include "engine/math/Random.h"
 #include "engine/net/testing/LyingHost.h"
+#include "game/player/Player.h"
 #include "game/puzzles/LightsOutApp.h"
 #include "game/puzzles/testing/PuzzleDesk.h"
 
@@ -102,4 +103,5 @@ TEST_CASE("no player crashes on a board that a host has made up" * doctest::test
         }
     }
     CHECK(desk.player.InWorld());
+    CHECK(desk.player.Body()->CurrentStation()); // nobody is kept from a seat by what failed there
 }

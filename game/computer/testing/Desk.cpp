@@ -6,7 +6,6 @@
 #include "game/facility/BadgeReader.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
-#include "game/settings/DebugConsole.h"
 
 ComputerStation& Desk::Station(PlayingMember& member) {
     return member.Do([&]() -> ComputerStation& {
@@ -22,14 +21,7 @@ void Desk::SignIn(PlayingMember& member) {
     _crew.Run(1);
 }
 
-// From wherever it is.
-void Desk::SitDown(PlayingMember& member) {
-    auto letReachAnything = [&](bool all) { _crew.Host().Do([&] { DebugConsole::CheatsUnlocked() = all; }); };
-    letReachAnything(true);
-    member.Do([&] { Station(member).RequestEnter(*member.Body()); });
-    _crew.Run(1);
-    letReachAnything(false);
-}
+void Desk::SitDown(PlayingMember& member) { _crew.SitDown(member, Station(member)); }
 
 void Desk::StandUp(PlayingMember& member) {
     member.Do([&] { member.Body()->RequestExitStation(); });

@@ -63,26 +63,21 @@ std::string Describe(PlayingMember& member, const std::vector<uint32_t>& ids) {
     });
 }
 
+// Goes to one of the things, presses a key there, or begins to throw; the next act lets go.
 void ActAtRandom(PlayingMember& member, Random& random, const std::vector<uint32_t>& ids) {
-    member.Do([&] {
-        Player* player = Player::Local();
-        PlayerItemHolder* holder = player ? player->GetItemHolder() : nullptr;
-        if (!holder || !holder->GetPlayer()) return;
-        int what = random.Int(0, 10);
-        if (what < 5) {
-            NetworkIdentity* identity = NetworkClient::Find(ids[size_t(random.Int(0, int(ids.size())))]);
-            auto* item = identity ? identity->gameObject.Get<HeldItem>() : nullptr;
-            if (!item || item->holder || !holder->CanTakeAnotherItem()) return;
-            if (holder->IsHoldingItem()) holder->RequestSelectSlot(holder->FirstFreeSlot());
-            if (holder->IsHoldingItem()) return;
-            holder->PickUp(*item);
-            player->gameObject.Get<NetworkItemSync>()->RequestPickUp(*item);
-        } else if (what < 8) {
-            holder->RequestSelectSlot(random.Int(0, 3));
-        } else {
-            holder->Drop({random.Float(-3, 3), 3, random.Float(-3, 3)});
-        }
-    });
+    member.Release(Key::Q);
+    int what = random.Int(0, 10);
+    if (what < 3) {
+        uint32_t id = ids[size_t(random.Int(0, int(ids.size())))];
+        Vector3 thing = member.Do([&] { return NetworkClient::Find(id)->transform.Position(); });
+        member.Stand(thing + Vector3{0, 0, -1.2f}, thing);
+    } else if (what < 6) {
+        member.Tap(Key::E);
+    } else if (what < 8) {
+        member.Tap(Key(int(Key::Digit1) + random.Int(0, 3)));
+    } else {
+        member.Hold(Key::Q);
+    }
 }
 }
 
@@ -542,10 +537,19 @@ TEST_CASE("over bad connections nothing is lost or duplicated, and everyone agre
     crew.Run(2);
     const char* seed = getenv("EGGSHIFT_SEED");
     Random random(seed ? atoi(seed) : 3);
+    std::vector<Ref<PlayerItemHolder>> holders(ids.size());
+    int taken = 0; // by guests, as the host allowed it
     for (int round = 0; round < 3; ++round) {
         for (int step = 0; step < steps; ++step) {
             for (size_t i = 0; i < crew.Size(); ++i) ActAtRandom(crew[i], random, ids);
             crew.Run(0.2);
+            crew.Host().Do([&] {
+                for (size_t i = 0; i < ids.size(); ++i) {
+                    auto holder = NetworkServer::Find(ids[i])->gameObject.Get<HeldItem>()->holder;
+                    taken += holder && holder != holders[i] && !holder->GetPlayer()->IsOwner();
+                    holders[i] = holder;
+                }
+            });
         }
         if (round == 1) { // one leaves with full hands, and comes back
             crew.Leave(crew[3]);
@@ -561,6 +565,7 @@ TEST_CASE("over bad connections nothing is lost or duplicated, and everyone agre
             CHECK(Describe(crew[i], ids) == state);
         }
     }
+    CHECK(taken > 30);
 }
 
 TEST_CASE("over a slow connection, a press right after taking a tool counts, long or short") {

@@ -4,9 +4,11 @@
 #include "engine/net/NetworkTemplates.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
+#include "engine/physics/Collider.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/EggClawIntro.h"
 #include "game/player/GameManager.h"
+#include "game/player/InteractionStation.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/camera/PlayerCamera.h"
@@ -23,6 +25,18 @@ void PlayingMember::BeginShift() {
 void PlayerCrew::BeginShift() {
     AwaitWorlds();
     Host().BeginShift();
+}
+
+void PlayerCrew::SitDown(PlayingMember& member, InteractionStation& seat) {
+    member.Do([&] {
+        member.Stand(seat.ExitPoint()->Position(),
+                     seat.gameObject.GetInChildren<Collider>()->GetBounds().Center());
+    });
+    Run(0.5);
+    member.Tap(Key::E);
+    Run(1);
+    if (member.Body()->CurrentStation() != &seat)
+        throw std::runtime_error("nobody can sit down at '" + seat.gameObject.name + "'");
 }
 
 void PlayingMember::MakeManager() {

@@ -5,6 +5,7 @@
 #include "game/session/testing/SessionCrew.h"
 
 class HeldItem;
+class InteractionStation;
 class Player;
 
 class PlayingMember : public SessionMember {
@@ -46,7 +47,8 @@ private:
 
 struct PlayerCrew : Crew<PlayingMember> {
     using Crew::Crew;
-    void BeginShift(); // once everybody has loaded the world
+    void BeginShift();                                             // once everybody has loaded the world
+    void SitDown(PlayingMember& member, InteractionStation& seat); // goes there, and presses the key
 };
 
 HeldItem* FindItem(std::string_view id); // by its name in the scene; null if it is gone

@@ -5,6 +5,7 @@
 #include "game/computer/testing/Desk.h"
 #include "game/facility/BadgeReader.h"
 #include "game/player/Player.h"
+#include "game/player/motor/PlayerCharacter.h"
 #include "game/simulations/testing/Worker.h"
 
 ComputerStation* Worker::Computer() const {
@@ -37,6 +38,8 @@ Routine Worker::StandUp() {
     }
     if (seat && Player::Local()->CurrentStation() == seat.Get())
         throw std::runtime_error("nobody can leave the seat '" + seat->gameObject.name + "'");
+    co_await Until{
+        [] { return !Player::Local()->GetCharacter()->IsSnappingToStation(); }}; // it is on its feet
 }
 
 RectTransform* Worker::Find(const std::string& element) const {
