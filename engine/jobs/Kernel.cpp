@@ -9,7 +9,7 @@ void ForEachRow(Vector3Int min, Vector3Int size, const std::function<void(int, i
     if (size.x <= 0 || size.y <= 0 || size.z <= 0) return;
 
     // Each piece of work is a run of rows, long enough to be worth handing to another thread.
-    constexpr int cellsPerPiece = 1024;
+    constexpr int cellsPerPiece = 2048;
     int rows = size.y * size.z;
     int rowsPerPiece = std::max(1, cellsPerPiece / size.x);
     ParallelFor((rows + rowsPerPiece - 1) / rowsPerPiece, [&](int piece) {

@@ -215,6 +215,7 @@ void Notices::TellContacts() {
                      &other = swapped ? *touching.first : *touching.second;
             if (swapped)
                 for (ContactPoint& point : touching.points) point.normal = -point.normal;
+            if (!own._hearsContacts) continue;
             Contact contact{own, other, swapped ? -touching.velocity : touching.velocity, touching.points};
             GameObject& object = own._body ? own._body->gameObject : own.gameObject;
             Tell<ContactListener>(touching.begins ? "OnContactBegin" : "OnContactStay", object,

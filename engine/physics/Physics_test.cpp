@@ -1,5 +1,6 @@
 #include "engine/physics/Physics.h"
 
+#include "engine/math/Random.h"
 #include "engine/physics/Testing.h"
 #include "engine/physics/shapes/MeshShape.h"
 
@@ -117,6 +118,26 @@ TEST_CASE("meshes are one-sided, unless back faces are requested") {
     }
     CHECK(!Physics::Raycast({0.3f, -5, 0}, Up));
     CHECK(Physics::CheckSphere({0.3f, -0.1f, 0}, 0.2f)); // overlaps ignore sides
+}
+
+TEST_CASE("a ball gets as far as rough ground lets it, whichever way it flies") {
+    SmallWorld world;
+    world.MeshAt({}, Ground(20, [](float x, float z) { return Sin(3 * x) * Cos(2 * z) / 2; }));
+    Random random(1);
+    int hits = 0;
+    for (int round = 0; round < 1000; ++round) {
+        constexpr float Far = 5, Radius = 0.2f, Hair = 1e-3f;
+        Vector3 from{random.Float(0, 5), random.Float(0.8f, 3), random.Float(0, 5)}, way = random.OnSphere();
+        RaycastHit hit{.distance = Far};
+        bool found = Physics::SphereCast(from, Radius, way, hit, Far);
+        for (int i = 0; i <= 20; ++i)
+            if (Physics::CheckSphere(from + way * (hit.distance * float(i) / 20), Radius - Hair))
+                FAIL("passed the ground");
+        if (found && !Physics::CheckSphere(from + way * hit.distance, Radius + Hair))
+            FAIL("stopped in the air");
+        hits += found;
+    }
+    CHECK(hits > 100);
 }
 
 TEST_CASE("layers, triggers, a filter and the buffer's size determine the results") {

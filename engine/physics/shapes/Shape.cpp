@@ -201,6 +201,7 @@ bool CastConvex(const Shape& shape, const Convex& moving, Vector3 direction, Sur
     }
 
     Bounds path = moving.GetBounds(), end = path;
+    Vector3 reach = path.Extents() + Vector3::One() * 0.01f;
     end.min += direction * hit.distance, end.max += direction * hit.distance;
     path.Encapsulate(end);
     path.min = Max(path.min, shape.bounds.min), path.max = Min(path.max, shape.bounds.max);
@@ -210,6 +211,11 @@ bool CastConvex(const Shape& shape, const Convex& moving, Vector3 direction, Sur
         if (touched) return;
         Vector3 corners[3];
         shape.Corners(triangle, corners);
+        // Most triangles in the box around a slanting path are beside the path.
+        Bounds around{Min(corners[0], Min(corners[1], corners[2])) - reach,
+                      Max(corners[0], Max(corners[1], corners[2])) + reach};
+        float from = 0, to = hit.distance;
+        if (!Clip(around, moving.origin, direction, from, to)) return;
         Convex target = Convex::Triangle(corners);
         if (Overlap(moving, target))
             touched = true;
