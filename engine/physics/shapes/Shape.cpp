@@ -201,7 +201,7 @@ bool CastConvex(const Shape& shape, const Convex& moving, Vector3 direction, Sur
     }
 
     Bounds path = moving.GetBounds(), end = path;
-    Vector3 reach = path.Extents() + Vector3::One() * 0.01f;
+    Vector3 start = path.Center(), reach = path.Extents() + Vector3::One() * 0.01f;
     end.min += direction * hit.distance, end.max += direction * hit.distance;
     path.Encapsulate(end);
     path.min = Max(path.min, shape.bounds.min), path.max = Min(path.max, shape.bounds.max);
@@ -215,7 +215,7 @@ bool CastConvex(const Shape& shape, const Convex& moving, Vector3 direction, Sur
         Bounds around{Min(corners[0], Min(corners[1], corners[2])) - reach,
                       Max(corners[0], Max(corners[1], corners[2])) + reach};
         float from = 0, to = hit.distance;
-        if (!Clip(around, moving.origin, direction, from, to)) return;
+        if (!Clip(around, start, direction, from, to)) return;
         Convex target = Convex::Triangle(corners);
         if (Overlap(moving, target))
             touched = true;
