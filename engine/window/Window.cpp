@@ -216,7 +216,11 @@ void Window::ReadClipboard() {
 void Window::FollowCursor() {
     const Input& input = Input::Current();
     bool locked = input.cursorLock == CursorLock::Locked && HasFocus();
-    if (bool(SDL_GetRelativeMouseMode()) != locked) SDL_SetRelativeMouseMode(SDL_bool(locked));
+    if (bool(SDL_GetRelativeMouseMode()) != locked) {
+        SDL_SetRelativeMouseMode(SDL_bool(locked));
+        // Looking around has pushed the cursor to an edge.
+        if (!locked && HasFocus()) SDL_WarpMouseInWindow(_window, Size().x / 2, Size().y / 2);
+    }
     bool confined = input.cursorLock == CursorLock::Confined;
     if (bool(SDL_GetWindowMouseGrab(_window)) != confined)
         SDL_SetWindowMouseGrab(_window, SDL_bool(confined));
