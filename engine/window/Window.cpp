@@ -217,9 +217,9 @@ void Window::FollowCursor() {
     const Input& input = Input::Current();
     bool locked = input.cursorLock == CursorLock::Locked && HasFocus();
     if (bool(SDL_GetRelativeMouseMode()) != locked) {
+        if (locked) SDL_GetMouseState(&_cursor.x, &_cursor.y);
         SDL_SetRelativeMouseMode(SDL_bool(locked));
-        // Looking around has pushed the cursor to an edge.
-        if (!locked && HasFocus()) SDL_WarpMouseInWindow(_window, Size().x / 2, Size().y / 2);
+        if (!locked && HasFocus()) SDL_WarpMouseInWindow(_window, _cursor.x, _cursor.y);
     }
     bool confined = input.cursorLock == CursorLock::Confined;
     if (bool(SDL_GetWindowMouseGrab(_window)) != confined)

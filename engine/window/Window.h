@@ -64,6 +64,7 @@ private:
     SDL_Window* _window;
     Vector2Int _borderlessSize; // of the picture; 0: same as the window's
     bool _awaitsFrame = true;   // since the game has placed the window
+    Vector2Int _cursor;         // before it was locked; looking around pushes it to an edge
     std::unique_ptr<RealDevices> _devices;
     std::string _clipboard; // as other programs know it
 };
