@@ -156,7 +156,7 @@ private:
     float _lastTime = 0;
 };
 
-// Fills in what a description takes from the file that it is "like". Its gait can change single values.
+// Fills in what a description takes from the file that it is "like". Its gait can change individual values.
 Json Complete(const Json& json) {
     const Json* like = json.Find("like");
     if (!like) return json;

@@ -297,7 +297,7 @@ TEST_CASE("puzzles are dealt in turn, and make shopping cheaper") {
     CHECK_FALSE(ComputerApp::PickPuzzlePrefab({}, 1));
 }
 
-// Texts in the world, by the names of their objects and of those above.
+// Texts in the world, by the names of their objects and of all parents.
 static std::map<std::string, std::string> Signs(PlayingMember& member) {
     return member.Do([] {
         std::map<std::string, std::string> signs;
