@@ -75,7 +75,7 @@ public:
             else if (key != "keys" && key != "gait" && key != "like")
                 value.Fail(fmt::format("a clip has no '{}'", key));
         }
-        if (_clip.length <= 0) json["length"].Fail("a clip must last a while");
+        if (_clip.length <= 0) json["length"].Fail("a clip needs a length above 0");
 
         if (const Json* gaitJson = json.Find("gait")) {
             Gait gait;

@@ -276,7 +276,7 @@ void ServerObjects::SendChanges(NetworkIdentity& identity, bool all) {
     try {
         if (!identity.WriteChanges(writer, all)) return;
     } catch (const WireError& error) {
-        LogError("[NetworkServer] a change of '{}' cannot be sent: {}", identity.gameObject.name,
+        LogError("[NetworkServer] a change to '{}' cannot be sent: {}", identity.gameObject.name,
                  error.what());
         return;
     }

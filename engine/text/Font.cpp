@@ -74,7 +74,7 @@ bool MayDrawAnother() {
 FT_Library Library() {
     static FT_Library library = [] {
         FT_Library made;
-        if (FT_Init_FreeType(&made)) throw std::runtime_error("the font library does not start");
+        if (FT_Init_FreeType(&made)) throw std::runtime_error("the font library can't be started");
         return made;
     }();
     return library;
