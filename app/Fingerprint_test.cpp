@@ -6,7 +6,7 @@
 #include <doctest/doctest.h>
 #include <set>
 
-TEST_CASE("equal games have equal fingerprints in any folder, and one letter changes them") {
+TEST_CASE("identical games have the same fingerprint in any folder, and one letter changes it") {
     TemporaryFolder here{"here"}, there{"there"};
     auto write = [](const TemporaryFolder& folder, const char* name, std::string_view text) {
         ReplaceFile(folder / name, AsBytes(text));

@@ -75,7 +75,7 @@ public:
             else if (key != "keys" && key != "gait" && key != "like")
                 value.Fail(fmt::format("a clip has no '{}'", key));
         }
-        if (_clip.length <= 0) json["length"].Fail("a clip must last a while");
+        if (_clip.length <= 0) json["length"].Fail("a clip needs a length above 0");
 
         if (const Json* gaitJson = json.Find("gait")) {
             Gait gait;
@@ -156,7 +156,7 @@ private:
     float _lastTime = 0;
 };
 
-// Fills in what a description takes from the file that it is "like". Its gait can change single values.
+// Fills in what a description takes from the file that it is "like". Its gait can change individual values.
 Json Complete(const Json& json) {
     const Json* like = json.Find("like");
     if (!like) return json;

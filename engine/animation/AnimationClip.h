@@ -13,8 +13,8 @@
 //
 // Parts are the objects below the animated one, given by name, or by path where a name isn't enough:
 // "Frame/Leaf". Turns are in degrees from the part's rest and moves in metres, both along the animated
-// object's axes; parts take along the parts below them. "*LowerLeg" is both lower legs, the right one as the
-// mirror image of what is written. Motion passes smoothly through its keys.
+// object's axes; parts take their children along. "*LowerLeg" is both lower legs, the right one as the mirror
+// image of what is written. Motion passes smoothly through its keys.
 //
 // "like": "Animations/Crew/Walk" provides whatever is not given here; "gait" is described in Gait.h.
 //

@@ -1,4 +1,4 @@
-// Moves the objects below its own as a controller says: a body's bones, a gate's leaves.
+// Moves its object's descendants as a controller says: a body's bones, a gate's leaves.
 //
 // Each frame, after all updates, states advance and the pose is written, the clips' events call their
 // operations, and then come the IK pass and OnAnimated. This happens even without a window.
@@ -37,8 +37,8 @@ struct LookGoal {
 // An object below an animator, as it was at rest.
 struct AnimatedPart {
     Ref<GameObject> object;
-    Vector3 position;        // under its parent
-    Quaternion parent, turn; // seen from the animator
+    Vector3 position;        // relative to its parent
+    Quaternion parent, turn; // relative to the animator
     RECORD(AnimatedPart);
 };
 
@@ -70,14 +70,14 @@ public:
 
     // Advances by that time now, events included; 0 just writes the pose.
     void Advance(float seconds);
-    // Back to the beginning: rest, first states, first values.
+    // Back to the beginning: rest, initial states, initial values.
     void Rebind();
     // Shows a moment of any clip, until the next frame that animates.
     void Sample(const AnimationClip& clip, float seconds);
 
     // Null if the body lacks it. Works on a template too.
     Transform* Bone(HumanBone bone) const;
-    Quaternion RestOf(HumanBone bone) const; // its rotation at rest, under its parent
+    Quaternion RestOf(HumanBone bone) const; // its rotation at rest, relative to its parent
 
     // For OnAnimatorIK. Until it is set, a limb's goal is where the animation has it, with weights of 0.
     LimbGoal leftFoot, rightFoot, leftHand, rightHand;
@@ -123,7 +123,7 @@ private:
     void SolveLook();
     void TurnTowardsLook(std::initializer_list<HumanBone> bones, float share);
 
-    std::vector<Part> _rest; // all objects below, depth-first
+    std::vector<Part> _rest; // all descendants, depth-first
     const Part* _bones[size_t(HumanBone::Count)] = {};
 
     std::shared_ptr<AnimatorController> _bound;

@@ -194,7 +194,7 @@ TEST_CASE("feet on the ground stay where they are while the body walks over them
             }
         }
         CHECK(standing > 10);
-        CHECK(slid < 0.012f);   // in a frame, of up to 0.12 that the body moves
+        CHECK(slid < 0.012f);   // per frame, while the body moves by up to 0.12
         CHECK(lowest > -0.02f); // nothing sinks into the floor
         CHECK(highest > 0.15f);
     }

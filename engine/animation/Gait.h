@@ -18,7 +18,7 @@ struct Gait {
     float width = 0.08f;   // from the middle to each foot
     float lift = 0.07f;    // how high a foot swings
     float heelStrike = 18; // degrees
-    float pushOff = 45;    // of the heel, when the foot leaves the ground
+    float pushOff = 45;    // degrees that the heel is up when the foot leaves the ground
 
     float crouch = 0;      // how far the hips are lowered
     float bounce = 0.025f; // of the hips; in a run they are highest in the air

@@ -1,7 +1,8 @@
 #include "engine/animation/Limb.h"
 
 namespace {
-// The turn from one pair of directions to another. The second ones need not be perpendicular to the first.
+// The rotation from one pair of directions to another. The second ones need not be perpendicular to the
+// first.
 Quaternion Between(Vector3 fromLine, Vector3 fromHinge, Vector3 toLine, Vector3 toHinge) {
     return Quaternion::LookRotation(toLine, toHinge) *
            Quaternion::LookRotation(fromLine, fromHinge).Inverse();

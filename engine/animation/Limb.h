@@ -3,7 +3,7 @@
 
 #include "engine/math/Quaternion.h"
 
-// Turns in world space, applied after each bone's own rotation.
+// Rotations in world space, applied after each bone's own rotation.
 struct LimbBend {
     Quaternion upper, lower;
 };

@@ -21,7 +21,7 @@ public:
         _weights.assign(parts, 0);
     }
     void AddTurn(size_t part, Quaternion turn, float weight) {
-        if (Dot(_turns[part], turn) < 0) weight = -weight; // the same turn, on the nearer side
+        if (Dot(_turns[part], turn) < 0) weight = -weight; // the same rotation, the short way round
         Quaternion& sum = _turns[part];
         sum = {sum.x + turn.x * weight, sum.y + turn.y * weight, sum.z + turn.z * weight,
                sum.w + turn.w * weight};

@@ -6,7 +6,7 @@
 #include <SDL2/SDL.h>
 #include <dlfcn.h>
 
-// Without a sound card, ALSA prints a page of its own. The warning below takes a line.
+// Without a sound card, ALSA prints a whole page. The warning below is one line.
 static void IgnoreAlsaError(const char*, int, const char*, int, const char*, ...) {}
 static void SilenceAlsa() {
     void* alsa = dlopen("libasound.so.2", RTLD_LAZY | RTLD_NOLOAD);

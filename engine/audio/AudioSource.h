@@ -1,5 +1,5 @@
 // Plays sound from its object's place. Fields take effect once a frame, when the frame is presented;
-// IsPlaying and ClipTime are right at once. A sound ends at the same moment on every peer, even without a
+// IsPlaying and ClipTime are always up to date. A sound ends at the same moment on every peer, even without a
 // sound card.
 //
 //     source.clip = siren;

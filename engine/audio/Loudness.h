@@ -24,7 +24,7 @@ private:
         double Next(double x);
     };
     struct Side {
-        // The head's shadow, then the ear's deafness to low tones.
+        // The head's shadow, then the ear's deafness to low frequencies.
         Filter head{1.53512485958697, -2.69169618940638, 1.19839281085285, -1.69065929318241,
                     0.73248077421585};
         Filter low{1, -2, 1, -1.99004745483398, 0.99007225036621};

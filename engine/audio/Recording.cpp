@@ -36,7 +36,7 @@ struct Wav {
 void SetFormat(const std::string& path, ClipData& data, int frequency, int channels, int64_t frames) {
     if (channels < 1 || channels > 2) throw std::runtime_error(path + " has neither one nor two channels");
     if (frequency < 4000 || frequency > 192000 || frames <= 0 || frames > MaxFrames)
-        throw std::runtime_error(path + " has an odd sample rate or length");
+        throw std::runtime_error(path + " has an unusable sample rate or length");
     data.frequency = frequency;
     data.channels = channels;
     data.frames = frames;

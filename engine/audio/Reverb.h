@@ -7,15 +7,15 @@
 
 struct ReverbSettings {
     int room = -10000;          // the whole effect
-    int roomHF = 0;             // the same at high tones, relative to `room`
+    int roomHF = 0;             // the same for high frequencies, relative to `room`
     float decayTime = 1;        // seconds until the late reverb has dropped by 60 dB
-    float decayHFRatio = 0.5f;  // how long high tones last, relative to that
+    float decayHFRatio = 0.5f;  // how long high frequencies last, relative to that
     int reflections = -10000;   // early reflections, relative to `room`
     float reflectionsDelay = 0; // seconds
     int reverb = 0;             // late reverb, relative to `room`
     float reverbDelay = 0.04f;  // seconds after the first reflection
-    float hfReference = 5000;   // hertz: what counts as high tones
-    float lfReference = 250;    // hertz; nothing here treats low tones separately
+    float hfReference = 5000;   // hertz: what counts as a high frequency
+    float lfReference = 250;    // hertz; nothing here treats low frequencies separately
     float diffusion = 100;      // percent: when low, single echoes can be told apart
     float density = 100;        // percent: when low, the room rings hollow
 

@@ -14,7 +14,7 @@ using Wave = SoundLayer::Wave;
 
 namespace {
 
-constexpr int Step = 32; // frames between two updates of values that change
+constexpr int Step = 32; // frames between updates of values that change
 
 // Calls render(first, count, time) for each stretch in which values stay constant.
 template <class Function>
@@ -112,7 +112,7 @@ void SoundEvent::RenderTone(Samples& out) {
 }
 
 float SoundEvent::Shape(float phase, float step, float bend) const {
-    // Rounds off the jump at phase 0, so that it has no tones above half the sample rate.
+    // Rounds off the jump at phase 0, so that it has no frequencies above half the sample rate.
     auto corner = [step](float at) {
         if (at < step) return at / step * (2 - at / step) - 1;
         if (at > 1 - step) return 1 + (at - 1) / step * (2 + (at - 1) / step);
@@ -168,7 +168,7 @@ void SoundEvent::RenderRing(Samples& out) {
 }
 
 void SoundEvent::RenderPluck(Samples& out) {
-    // Noise circles in a delay line as long as the string, and loses its high tones on the way.
+    // Noise circles in a delay line as long as the string, and loses its high frequencies on the way.
     float hertz = Max(_tone.At(0), 20), length = SampleRate / hertz - 0.5f;
     Samples line(static_cast<size_t>(length) + 1);
     float smooth = 0;

@@ -32,7 +32,7 @@ double Power(const std::vector<int16_t>& samples, float from, float to) {
 }
 }
 
-TEST_CASE("a tone follows its notes, its course and its envelope") {
+TEST_CASE("a tone follows its notes, its curve and its envelope") {
     auto notes = Render(
         R"({"length": 1, "layers": [{"tone": "A4 - A5", "every": 0.3, "hold": 0.25, "decay": 0.02}]})");
     CHECK(Pitch(notes, 0.05f, 0.25f) == doctest::Approx(440).epsilon(0.015)); // give or take a rise

@@ -55,7 +55,7 @@ void Write(int file, const Text& text) {
     }
 }
 
-// Turns functions' names into those in the code, using one of the compiler's tools.
+// Demangles functions' names, using one of the compiler's tools.
 void MakeReadable(const Text& raw, Text& readable) {
     int in[2], out[2];
     if (pipe(in) != 0 || pipe(out) != 0) return;

@@ -1,5 +1,5 @@
 // Remembers the last result of a long computation, and what went into it. The next world is usually made from
-// the same, and all peers in a process share it.
+// the same values, and all peers in a process share the result.
 //
 //     static Latest<Flesh> latest;
 //     std::shared_ptr<const Flesh> flesh = latest.Get(allThatMatters, [&] { return MakeFlesh(); });

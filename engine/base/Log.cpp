@@ -24,7 +24,7 @@ const char* Prefix(LogLevel level) {
     return level == LogLevel::Error ? "error: " : level == LogLevel::Warning ? "warning: " : "";
 }
 
-// It contains other players' names and messages, so nothing must be left that a terminal obeys.
+// It contains other players' names and messages, so nothing that a terminal would obey may be left in it.
 std::string Printable(std::string_view text) {
     std::string printable(text);
     for (size_t i = 0; i < printable.size(); ++i) {

@@ -11,7 +11,7 @@
 
 namespace fs = std::filesystem;
 
-TEST_CASE("results are there for later runs, unless they are damaged, and unneeded ones are removed") {
+TEST_CASE("results are kept for later runs, unless they are damaged, and unneeded ones are removed") {
     std::string folder = fs::temp_directory_path() / fmt::format("eggshift-cache-{}", getpid());
     const char* caches = std::getenv("XDG_CACHE_HOME");
     std::string before = caches ? caches : "";

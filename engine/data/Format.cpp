@@ -109,7 +109,7 @@ std::string Exact(Float value, const Culture& culture) {
     return General(value, equal ? Short : std::numeric_limits<Float>::max_digits10, culture);
 }
 
-// A format is a letter with an optional count, or a picture made of 0 and #.
+// A format is a letter with an optional count, or a pattern made of 0 and #.
 struct NumberFormat {
     char letter = 0;
     int count = -1;

@@ -6,8 +6,8 @@
 //
 // Formats for numbers: N and F with the number of decimals (N also groups the digits), P for percentages, D,
 // X and x for whole numbers with the minimum number of digits, G with the number of significant digits, R,
-// and pictures made of 0 and # such as "0.##" and "000". Halves are rounded away from zero, based on the
-// digits as people read them: 2.675 gives 2.68. Vectors format each number. Dates take pictures such as
+// and patterns made of 0 and # such as "0.##" and "000". Halves are rounded away from zero, based on the
+// digits as people read them: 2.675 gives 2.68. Vectors format each number. Dates take patterns such as
 // "yyyy-MM-dd HH:mm:ss".
 //
 // Without a format, floats have 7 significant digits if those read back equal, otherwise 9; doubles 15 or 17.

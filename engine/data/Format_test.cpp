@@ -2,7 +2,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("numbers take the form that patterns ask for") {
+TEST_CASE("numbers are formatted as their pattern says") {
     struct {
         FormatArgument value;
         const char *format, *text;
@@ -76,7 +76,7 @@ TEST_CASE("floats without a format read back equal, in 7 digits if those are eno
     CHECK(FormatValue(1 / 3.0) == "0.33333333333333331");
 }
 
-TEST_CASE("each language has its own signs") {
+TEST_CASE("each language has its own separators") {
     auto million = [](const char* name) { return FormatValue(1234567.5, "N2", *Culture::Find(name)); };
     CHECK(million("en-US") == "1,234,567.50");
     CHECK(million("de-DE") == "1.234.567,50");
@@ -86,7 +86,7 @@ TEST_CASE("each language has its own signs") {
     CHECK(Culture::Find("xx-XX") == nullptr);
 }
 
-TEST_CASE("patterns take their arguments, and bad ones are an error") {
+TEST_CASE("patterns are filled with their arguments, and bad patterns are errors") {
     CHECK(FormatText("{0:D2}:{1:D2}", {7, 5}) == "07:05");
     CHECK(FormatText("{1}{{{0}}}{1}", {"a", "b"}) == "b{a}b");
     CHECK(FormatText("[{0,7:F2}|{0,-6:F1}|{1,3}]", {1.5f, "é"}) == "[   1.50|1.5   |  é]");
@@ -103,7 +103,7 @@ TEST_CASE("patterns take their arguments, and bad ones are an error") {
     CHECK_THROWS_AS(FormatText(many, {std::string(1000, 'x')}), FormatError); // it could fill all memory
 }
 
-TEST_CASE("texts are only read as numbers if all of the text is one") {
+TEST_CASE("a text is only read as a number if all of it is one") {
     CHECK(Parse<int32_t>(" -42\n") == -42);
     CHECK(Parse<int32_t>("+7") == 7);
     CHECK(Parse<uint64_t>("18446744073709551615") == UINT64_MAX);

@@ -77,7 +77,7 @@ public:
         // ourselves.
         error = exception.what();
         if (size_t colon = error.find(": "); colon != std::string::npos) error.erase(0, colon + 2);
-        constexpr size_t Longest = 200; // it quotes everything it has read, which can be a whole world
+        constexpr size_t Longest = 200; // it quotes the text so far, which can be a whole world
         if (error.size() > Longest) error = error.substr(0, Longest) + "…";
         return false;
     }

@@ -76,7 +76,7 @@ public:
 private:
     template <class Wide>
     static void Store(const Json& json, void* value, Wide number) {
-        if (Wide(T(number)) != number) json.Fail("the number is too large here");
+        if (Wide(T(number)) != number) json.Fail("the number is out of range for this field");
         At(value) = T(number);
     }
 };

@@ -22,4 +22,4 @@ std::string_view Trim(std::string_view text); // without white space at its ends
 // Splits accented Latin, Greek and Cyrillic letters: the letter, then its marks.
 std::u32string Decompose(char32_t character);
 bool IsMark(char32_t character); // goes above or below the letter before it
-bool IsWide(char32_t character); // takes two places where all letters take up one, as Chinese characters do
+bool IsWide(char32_t character); // as wide as two letters in fixed-width text, like Chinese characters

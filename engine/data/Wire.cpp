@@ -72,7 +72,8 @@ uint64_t WireReader::VarUint() {
 
 template <class Number>
 static Number Checked(Number value) {
-    if (!(std::abs(value) <= Number(WireReader::LargestNumber))) throw WireError("a senseless number");
+    if (!(std::abs(value) <= Number(WireReader::LargestNumber)))
+        throw WireError("a number that is infinite, NaN or too large");
     return value;
 }
 
@@ -119,7 +120,7 @@ size_t WireReader::Count() {
     if (count > MaxCount)
         throw WireError(fmt::format("a list of {} elements is longer than {}", count, MaxCount));
     if (count > Remaining()) // each takes at least one byte
-        throw WireError(fmt::format("a list announces {} elements, more than the message holds", count));
+        throw WireError(fmt::format("a list claims {} elements, more than the message holds", count));
     return count;
 }
 

@@ -1,4 +1,4 @@
-// Shakes its object, and with it the camera below. Code that aims the camera moves a parent.
+// Shakes its object, and with it the camera, a child. Code that aims the camera moves a parent.
 #pragma once
 
 #include "engine/math/Quaternion.h"

@@ -32,8 +32,8 @@ uniform vec4 _BaseColor = vec4(1);
 uniform float _Density = 1;
 uniform float _Glow = 0;
 
-// How much fog is on the way, in metres of full density; `middle` is where most of it is, as a share of the
-// way to `s.position`.
+// How much fog the view passes through, in metres of full density; `middle` is where most of it is, as a
+// share of the distance to `s.position`.
 float Amount(Surface s, out float middle) {
     vec3 way = s.position - cameraPosition.xyz;
     float metres = length(way), seen = SceneDistance() / dot(way, cameraForward.xyz);

@@ -13,7 +13,7 @@ class ImpactObject : public Component, public ContactListener {
 public:
     std::shared_ptr<ImpactMaterial> surface;
     float minSpeed = 0.7f;    // for a contact to be worth an effect
-    float minInterval = 0.1f; // seconds between two of them
+    float minInterval = 0.1f; // minimum seconds between them
 
     static ImpactObject* Of(const Collider* collider); // the nearest, on it or its parents; can be null
 

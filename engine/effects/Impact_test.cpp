@@ -18,7 +18,7 @@ std::shared_ptr<ImpactMaterial> Surface(const char* effect) {
 bool Shows(const char* effect) { return GameObject::FindByName(effect) != nullptr; }
 }
 
-TEST_CASE("two surfaces and the speed choose what a collision shows") {
+TEST_CASE("the two surfaces and the speed determine what a collision shows") {
     SmallWorld world;
     CHECK(!ImpactEffects::IsRunning());
     ImpactEffects::Queue({.surface = Surface("WoodSplinters")});

@@ -1,4 +1,4 @@
-// The things' shapes are drawn into a mask, and from that a line round them into the picture.
+// Draws the things' shapes into a mask, and from that a line round them into the picture.
 #include "engine/effects/Outline.h"
 
 #include "engine/objects/GameObject.h"
@@ -12,8 +12,9 @@
 
 namespace {
 
-// What shows of a thing, with some play: the depth that it is compared with has fewer samples. Faintly also what is
-// behind something that stands apart from it, such as a tool in one's hand: no line runs round that.
+// The visible part of a thing, with some tolerance: the depth that it is compared with has fewer samples.
+// Faintly also what is behind something that stands apart from it, such as a tool in the player's hand: no
+// line runs round that.
 const Shader s_shape("OutlineShape", R"glsl(
 void Describe(inout Surface s) {
     float distance = dot(s.position - cameraPosition.xyz, cameraForward.xyz), seen = SceneDistance();

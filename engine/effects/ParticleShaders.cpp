@@ -23,7 +23,7 @@ void Move(inout Vertex v) {
 }
 )glsl";
 
-// A soft ball of dust, smoke or steam. It fades where it meets something solid, and before the eye.
+// A soft ball of dust, smoke or steam. It fades where it meets something solid, and close to the camera.
 const Shader s_puff("Puff", R"glsl(
 uniform vec4 _BaseColor = vec4(1);
 uniform sampler2D _BaseMap;

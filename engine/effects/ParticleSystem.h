@@ -4,7 +4,7 @@
 //
 //     GameObject& dust = Instantiate(*dustTemplate, hit.point, Quaternion::LookRotation(hit.normal));
 //
-// Effects can have several systems, one below the other. `withChildren` then reaches all of them.
+// Effects can have more systems on child objects. `withChildren` then reaches all of them.
 #pragma once
 
 #include "engine/math/Curve.h"
@@ -15,7 +15,7 @@
 #include <optional>
 
 struct Particle {
-    Vector3 position, velocity; // in the world, or under the object: see `inWorld`
+    Vector3 position, velocity; // in the world, or relative to the object: see `inWorld`
     Quaternion rotation;        // pictures that face the camera only turn around z
     Vector3 spin;               // radians a second around each axis
     Color color;
@@ -64,7 +64,7 @@ public:
     std::shared_ptr<Material> material; // null: plain pieces or soft puffs
     enum class Facing : uint8_t { Camera, Flight, Own };
     Facing facing = Facing::Camera;
-    float stretch = 0.03f; // those that face their flight are as long as the way they fly in this time
+    float stretch = 0.03f; // those that face their flight are as long as the distance they cover in this time
 
     bool removesItself = false; // and its object, once it has played and nothing is left
 

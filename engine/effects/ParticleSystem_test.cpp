@@ -59,7 +59,7 @@ TEST_CASE(
     CHECK(system.particles.size() == 5);
 }
 
-TEST_CASE("calls reach the systems below, and an effect outlives its object until all of it has ended") {
+TEST_CASE("calls reach child systems, and an effect outlives its object until all of it has ended") {
     Stage stage;
     GameObject& thing = GameObject::Create("Thing");
     stage.object.transform.SetParent(&thing.transform);

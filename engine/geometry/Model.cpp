@@ -24,7 +24,7 @@ uint64_t HashOf(const Model::Vertex& vertex) {
 
 Model::Model(const Facets& facets, float crease, Color color, int material) {
     // Which polygons meet at each place.
-    std::vector<Vector3> normals; // as long as their polygons are large
+    std::vector<Vector3> normals; // with lengths proportional to their polygons' areas
     std::unordered_map<uint64_t, std::vector<uint32_t>> meeting;
     meeting.reserve(facets.corners.size());
     for (uint32_t i = 0; i < facets.polygons.size(); ++i) {

@@ -7,7 +7,7 @@
 #include <map>
 #include <tuple>
 
-TEST_CASE("a simpler mesh keeps its shape, its colours and where it ends") {
+TEST_CASE("a simpler mesh keeps its shape, colours and borders") {
     // A ball, half of it red, with a hole around each pole.
     constexpr int Around = 48, Rows = 22;
     Mesh ball;

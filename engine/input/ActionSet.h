@@ -132,7 +132,7 @@ private:
     std::vector<InputBinding> _bindings;
     bool _enabled = false, _held = false;
     bool _check = false;           // evaluate it in the next update, whatever happens
-    bool _waitsForRelease = false; // it was already down when it was enabled
+    bool _waitsForRelease = false; // the control was already down when the action was enabled
     Vector2 _value, _pressedValue; // now, and at the last press
     const InputControl* _active = nullptr;
     int64_t _pressedFrame = -1, _releasedFrame = -1;

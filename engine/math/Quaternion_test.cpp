@@ -68,7 +68,7 @@ TEST_CASE("interpolation turns evenly the short way, and overshoots only when as
     CHECK(Vector3(1e-5f, 0, 0).Normalized() == Vector3());
 }
 
-TEST_CASE("matrices place, undo and project") {
+TEST_CASE("matrices place, invert and project") {
     Matrix4 pose = Matrix4::Pose({1, 2, 3}, Quaternion::Euler(0, 90, 0), {2, 2, 0.01f});
     CHECK(Near(pose.Point({1, 1, 0}), {1, 4, 1}));
     CHECK(Near(pose.Direction({1, 1, 0}), {0, 2, -2}));

@@ -54,7 +54,8 @@ inline int32_t CeilToInt(float x) { return ToInt(__builtin_ceilf(x)); }
 // |a - b| below one millionth of the larger magnitude, or next to nothing.
 bool Approximately(float a, float b);
 
-// The share of the remaining way to cover in this time: the course is the same at any frame rate.
+// The share of the remaining distance to cover in this time, so that the motion is the same at any frame
+// rate.
 inline float Approach(float rate, float deltaTime) { return Clamp01(1 - Exp(-rate * deltaTime)); }
 
 // Critically damped follower: the caller keeps `velocity`. Never overshoots the target.

@@ -37,7 +37,7 @@ struct House {
 };
 }
 
-TEST_CASE("things kilometres away take no ground from anybody, and no memory") {
+TEST_CASE("things kilometres away cost neither ground to walk on nor memory") {
     Peer peer{{}};
     Peer::Scope scope{peer};
     NavigationGeometry geometry;

@@ -161,7 +161,7 @@ TEST_CASE("large calls arrive whole, and too large ones fail where they are sent
     CHECK(game.Heard() == Texts{"524288 bytes ", "16777216 bytes ", ""});
 }
 
-TEST_CASE("calls on the wrong side or without permission do nothing but say so") {
+TEST_CASE("calls on the wrong side or without permission are only logged") {
     Game game;
     // Calls that no honest peer sends, by their place in the class's list.
     auto message = [&](uint8_t call) {

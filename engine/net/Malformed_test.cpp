@@ -161,7 +161,7 @@ TEST_CASE("a server's list has to end somewhere") {
         };
         hear();
         CHECK(radio.notes.Size() == Many);
-        CHECK_THROWS_WITH(hear(), "a collection of more items than any world has");
+        CHECK_THROWS_WITH(hear(), "a collection with more items than any world has");
     });
 }
 

@@ -47,8 +47,8 @@ public:
     bool IsLocalPlayer() const;
     Connection* Owner() const; // on the server; null if no client owns the object
 
-    // For how many seconds the server collects changes of state before it sends them. A call on the object
-    // sends them earlier.
+    // How long the server collects state changes before sending them, in seconds. A call on the object sends
+    // them earlier.
     float sendInterval = 0;
 
     // Sends a call. If a command's function starts with a Connection&, the sender is filled in.

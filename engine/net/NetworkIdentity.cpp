@@ -189,7 +189,7 @@ bool NetworkIdentity::WriteChanges(WireWriter& writer, bool all) {
 
 void NetworkIdentity::ReadFields(NetworkComponent& component, uint64_t mask, WireReader& reader,
                                  WaitingHooks& hooks) {
-    if (mask & ~Bits(component._fields.size())) throw WireError("a change of a field that is not there");
+    if (mask & ~Bits(component._fields.size())) throw WireError("a change to a field that is not there");
     ForEachBit(mask, [&](size_t i) {
         SyncField& field = *component._fields[i];
         const Type& type = field._operations.type();
@@ -209,7 +209,7 @@ void NetworkIdentity::ReadChanges(WireReader& reader) {
     for (NetworkComponent* component : components) {
         uint64_t mask = reader.VarUint();
         if (mask & ~Bits(component->_collections.size()))
-            throw WireError("a change of a list that is not there");
+            throw WireError("a change to a list that is not there");
         ForEachBit(mask, [&](size_t i) { component->_collections[i]->ReadChanges(reader); });
     }
     RunHooks(hooks);

@@ -1,5 +1,5 @@
 // Makes an object known to all peers in a session, with its number, its owner, and the networked components
-// on it and below it. Objects below it that have their own identity are separate.
+// on it and its children. Children that have their own identity are separate.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
@@ -20,7 +20,7 @@ public:
     // makes up, and their code relies on that.
     bool loose = false;
     bool IsLoose() const;
-    // In templates of objects that are costly where many come together: clients create no more of them at
+    // For templates of objects that are costly in large numbers: clients have no more of them than this at
     // once. 0: no limit.
     int most = 0;
 

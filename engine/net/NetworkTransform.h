@@ -61,7 +61,7 @@ private:
     double _nextMove = 0, _nextRest = 0;
     int _restsToSend = 0;
 
-    bool _refused = false; // a pose outside the world, which is told once
+    bool _refused = false; // a pose outside the world, which is only logged once
 
     // On the others.
     std::deque<SentPose> _poses; // moving from the first to the second; empty at rest

@@ -143,7 +143,7 @@ TEST_CASE("after a teleport, a reset or a new owner, no earlier pose moves the b
     CHECK(game.Place(game.owner) == taken);
 }
 
-TEST_CASE("exactly one peer simulates the ball, and disabling lets each have its own way") {
+TEST_CASE("exactly one peer simulates the ball, apart from those that disable its transform") {
     Game game;
     struct {
         MovedBy mover;
@@ -170,7 +170,7 @@ TEST_CASE("exactly one peer simulates the ball, and disabling lets each have its
     CHECK(!game.Simulates(game.watcher));
 }
 
-TEST_CASE("poses of moving objects are small and accurate, and none leads out of the world") {
+TEST_CASE("poses of moving objects are small and accurate, and none is outside the world") {
     Random random(3);
     for (int i = 0; i < 1000; ++i) {
         SentPose pose{{random.Float(-40.0f, 40.0f), random.Float(-2.0f, 20.0f), random.Float(-40.0f, 40.0f)},

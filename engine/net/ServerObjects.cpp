@@ -1,5 +1,5 @@
 // How everything is kept in order: each connection has one reliable stream, and everything is written to it
-// the moment it happens, except for changes of state, which collect until the end of the frame. An object's
+// the moment it happens, except for state changes, which collect until the end of the frame. An object's
 // pending changes are written before any call on it, its end or a new owner.
 //
 // While an object's OnServerStart runs, all connections hold back what is written to them. The object is sent
@@ -276,7 +276,7 @@ void ServerObjects::SendChanges(NetworkIdentity& identity, bool all) {
     try {
         if (!identity.WriteChanges(writer, all)) return;
     } catch (const WireError& error) {
-        LogError("[NetworkServer] a change of '{}' cannot be sent: {}", identity.gameObject.name,
+        LogError("[NetworkServer] a change to '{}' cannot be sent: {}", identity.gameObject.name,
                  error.what());
         return;
     }

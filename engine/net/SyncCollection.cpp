@@ -64,9 +64,8 @@ void SyncCollection::ReadChanges(WireReader& reader) {
     double begin = ProcessorSeconds();
     for (uint64_t count = reader.VarUint(); count > 0; --count) {
         auto change = SyncChange(reader.Byte());
-        if (change > SyncChange::Clear) throw WireError("an unknown change of a collection");
-        if (ProcessorSeconds() - begin > Longest)
-            throw WireError("more changes of a collection than anybody can follow");
+        if (change > SyncChange::Clear) throw WireError("an unknown change to a collection");
+        if (ProcessorSeconds() - begin > Longest) throw WireError("too many changes to a collection");
         _reading = true;
         try {
             ReadChange(change, reader);
@@ -80,7 +79,7 @@ void SyncCollection::ReadChanges(WireReader& reader) {
 }
 
 void SyncCollection::CheckSize() const {
-    if (Size() > MostItems) throw WireError("a collection of more items than any world has");
+    if (Size() > MostItems) throw WireError("a collection with more items than any world has");
 }
 
 void SyncCollection::WriteIndex(WireWriter& writer, size_t index) { writer.VarUint(index); }

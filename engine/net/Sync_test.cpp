@@ -54,7 +54,7 @@ Shelf& ShelfOf(CrewMember& member) {
 }
 }
 
-TEST_CASE("clients have the same state as the host, and are told about each change of a collection") {
+TEST_CASE("clients have the same state as the host, and are told about each change to a collection") {
     TestContent content{
         {"Prefabs/Shelf", R"({"components": {"NetworkIdentity": {"loose": true}, "Shelf": {"first": 5}}})"}};
     Crew crew(2, content.path);

@@ -127,7 +127,7 @@ class TemplateResolver : public ReferenceResolver {
         if (set(reference, found)) return;
         for (Component* component : found->Components())
             if (set(reference, component)) return;
-        name.Fail("'" + name.AsText() + "' has no component of the kind wanted here");
+        name.Fail("'" + name.AsText() + "' has no component of the type needed here");
     }
 };
 }

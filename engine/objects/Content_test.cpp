@@ -106,7 +106,7 @@ TEST_CASE("a scene includes other files, and says which of them is wrong") {
 
     folder.Write("Shed", "{\"objects\": [\n{\"id\": \"first\"}]}");
     CHECK_THROWS_WITH(Scenes::Load("House"),
-                      (folder.path + "/Shed.json:2: the id 'first' stands here twice").c_str());
+                      (folder.path + "/Shed.json:2: the id 'first' is used twice").c_str());
     folder.Write("Shed", "{\"objects\": [\n{\"components\": {\"Barrel\": {\"next\": \"#gone\"}}}]}");
     CHECK_THROWS_WITH(Scenes::Load("House"),
                       (folder.path + "/Shed.json:2: no object here has the id 'gone'").c_str());

@@ -65,7 +65,7 @@ struct SmallWorld {
 };
 }
 
-TEST_CASE("an object's life runs its hooks in order") {
+TEST_CASE("an object's hooks run in order throughout its life") {
     SmallWorld world;
     GameObject& object = GameObject::Create("thing");
     object.SetActive(false);

@@ -15,11 +15,11 @@ public:
     void Copy(void* to, const void* from) const override { _reference.set(to, _reference.get(from)); }
     bool Equal(const void* a, const void* b) const override { return _reference.get(a) == _reference.get(b); }
     void Write(WireWriter& writer, const void* value) const override {
-        if (!writer.references) throw WireError("references to objects travel only inside a session");
+        if (!writer.references) throw WireError("references to objects can only be sent in a session");
         writer.references->WriteObject(writer, _reference.get(value), _reference.toComponent);
     }
     void Read(WireReader& reader, void* value) const override {
-        if (!reader.references) throw WireError("references to objects travel only inside a session");
+        if (!reader.references) throw WireError("references to objects can only be sent in a session");
         Object* object = reader.references->ReadObject(reader, _reference.toComponent);
         if (!_reference.set(value, object)) _reference.set(value, nullptr); // a different type than announced
     }
@@ -52,8 +52,8 @@ public:
 
     void Copy(void* to, const void* from) const override { _asset.copy(to, from); }
     bool Equal(const void* a, const void* b) const override { return _asset.get(a) == _asset.get(b); }
-    void Write(WireWriter&, const void*) const override { throw WireError("assets do not travel"); }
-    void Read(WireReader&, void*) const override { throw WireError("assets do not travel"); }
+    void Write(WireWriter&, const void*) const override { throw WireError("assets can't be sent"); }
+    void Read(WireReader&, void*) const override { throw WireError("assets can't be sent"); }
     void WriteJson(JsonWriter& writer, const void* value) const override {
         writer.Text(Assets::PathOf(_asset.get(value)));
     }

@@ -12,8 +12,8 @@ Transform::~Transform() {
 
 // Poses
 
-// World values are computed when someone reads them. A change marks everything below as stale; below a stale
-// transform, everything already is.
+// World values are computed when someone reads them. A change marks all children as stale; those of a stale
+// transform already are.
 void Transform::Changed() {
     if (_stale) return;
     _stale = true;
@@ -128,7 +128,7 @@ void Transform::SetParent(Transform* parent, bool keepWorldPose) {
     if (!gameObject.IsTemplate())
         world.PlaceInScene(gameObject, parent ? parent->gameObject.GetScene() : scene);
 
-    // The position of everything below has changed, even if its own numbers stay the same.
+    // The position of all children has changed, even if their own numbers stay the same.
     _stale = false;
     Changed();
     if (keepWorldPose) {

@@ -40,7 +40,7 @@ void TreeReader::ReadInto(const Json& json, GameObject& object) {
         } else if (key == "id") {
             object.id = value.AsText();
             if (!_ids.emplace(object.id, &object).second)
-                value.Fail(fmt::format("the id '{}' stands here twice", object.id));
+                value.Fail(fmt::format("the id '{}' is used twice", object.id));
             if (object.name.empty()) object.name = object.id;
         } else if (key == "tag") {
             object.tag = value.AsText();
@@ -147,7 +147,7 @@ void TreeReader::Fill(const Pending& pending) const {
     // The field needs one of the object's components.
     for (Component* component : static_cast<GameObject*>(target)->Components())
         if (pending.set(pending.reference, component)) return;
-    pending.name.Fail(fmt::format("'{}' has no component of the kind wanted here", pending.name.AsText()));
+    pending.name.Fail(fmt::format("'{}' has no component of the type needed here", pending.name.AsText()));
 }
 
 void TreeReader::Finish() {

@@ -46,7 +46,7 @@ void Bodies::Remove(Rigidbody& body) {
     body._body->setLinearVelocity({0, 0, 0});
     body._body->setAngularVelocity({0, 0, 0});
     std::vector<Collider*> colliders = body._colliders;
-    for (Collider* collider : colliders) _simulation.Reshape(*collider); // part of a body above, or unmoving
+    for (Collider* collider : colliders) _simulation.Reshape(*collider); // now a parent's, or unmoving
 }
 
 // Makes Bullet forget what overlaps the body, and check again.
@@ -196,7 +196,7 @@ void Bodies::Show(Rigidbody& body, Vector3 position, Quaternion rotation) {
     body._shownRotation = body.transform.Rotation();
 }
 
-// A body that moves on its own isn't taken along when the engine moves something above it.
+// A body that moves on its own isn't taken along when the engine moves one of its parents.
 void Bodies::PutBackNested() {
     for (Rigidbody* body : _all) {
         if (body->_depth == 0 || (body->IsKinematic() && !body->_driven)) continue;

@@ -1,5 +1,5 @@
-// The base of all colliders. A collider on or below an object with a Rigidbody is part of that body's shape;
-// elsewhere it doesn't move. The scale of all parents applies.
+// The base of all colliders. A collider on an object with a Rigidbody, or on one of its children, is part of
+// that body's shape; elsewhere it doesn't move. The scale of all parents applies.
 #pragma once
 
 #include "engine/objects/Component.h"

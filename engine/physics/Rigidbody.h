@@ -1,4 +1,4 @@
-// A body that the simulation moves. All colliders on and below its object form its shape.
+// A body that the simulation moves. All colliders on its object and the object's children form its shape.
 //
 // Its pose is that of the last physics step. During physics steps the transform shows that pose; between
 // them, an interpolated body's transform is on its way there. Setting the transform's pose puts the body

@@ -191,7 +191,7 @@ TEST_CASE("an explosion pushes away, more weakly with distance, and up on reques
     CHECK(speed({2, 0, 0}, 2).y > 3);
 }
 
-TEST_CASE("colliders below a body are part of it, and don't move when they are put elsewhere") {
+TEST_CASE("a body's child colliders are part of it, and stop moving when they are taken away") {
     SmallWorld world;
     Rigidbody& body = GameObject::Create("Cart").Add<Rigidbody>();
     body.useGravity = false;
@@ -246,7 +246,7 @@ TEST_CASE("a kinematic body stays, pushes things out of its way, and flies on wh
     CHECK(pusher.Position().y < -1);
 }
 
-TEST_CASE("a body below another object moves on its own, but comes along when code moves that object") {
+TEST_CASE("a body with a parent moves on its own, but comes along when code moves the parent") {
     SmallWorld world;
     world.Box({0, -0.5f, 0}, {50, 1, 50});
     for (bool interpolate : {false, true}) {

@@ -228,7 +228,7 @@ void Simulation::SyncCollider(Collider& collider) {
         if (transform.WorldScale() != collider._scale) return Reshape(collider);
         return MoveStanding(collider, position, rotation);
     }
-    // Below a body, only something beyond the rounding error counts as a move. Far from the origin, that
+    // On a body's child, only something beyond the rounding error counts as a move. Far from the origin, that
     // error is large.
     float error = 1e-4f + 1e-6f * position.Length();
     float tolerance = error * error;

@@ -45,7 +45,7 @@ public:
     void BecomeCharacter(Collider& capsule);
     void MoveCharacter(Collider& capsule, Vector3 position, Quaternion rotation, bool jumps);
     void LetCharacterGo(Collider& capsule);
-    // Shows an object where the engine has it. Bodies below it that move on their own stay where they are.
+    // Shows an object where the engine has it. Child bodies that move on their own stay where they are.
     void ShowCarrier(Transform& transform, Vector3 position, Quaternion rotation);
 
     size_t Overlap(const Convex& body, std::span<Collider*> found, uint32_t layers, bool triggers,

@@ -1,5 +1,5 @@
-// How a camera's picture is made: shadows, depth, darkened corners, opaque things, transparent ones, and then
-// the effects of lens and film.
+// How a camera's picture is made: shadow maps, depth, ambient occlusion, opaque things, transparent ones, and
+// then post-processing.
 #pragma once
 
 class Camera;

@@ -8,7 +8,7 @@ class Light;
 struct Lamp {
     const Light* light;
 
-    // What it reaches, except for the sun: a ball, or a cone within it if the angle (half the cone's, in
+    // What it reaches, except for the sun: a sphere, or a cone within it if the angle (half the cone's, in
     // radians) isn't 0.
     Vector3 position, direction;
     float range = 0, cone = 0;

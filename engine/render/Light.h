@@ -18,7 +18,7 @@ public:
     float innerAngle = 0; // of the fully lit part
     bool shadows = false;
 
-    // The ball that it can reach. Not for directional lights.
+    // The sphere that its light can reach. Not for directional lights.
     Vector3 ReachCenter() const;
     float ReachRadius() const;
 

@@ -16,7 +16,7 @@ struct Box {
     float SqrDistance(Vector3 p) const { return (p - Max(min, Min(max, p))).SqrLength(); }
 };
 
-// Whether a cone can touch a ball.
+// Whether a cone can touch a sphere.
 bool Touches(const Lamp& light, Vector3 apex, Vector3 axis, Vector3 center, float radius) {
     Vector3 v = center - apex;
     float along = Dot(v, axis), across = std::sqrt(Max(v.SqrLength() - along * along, 0.0f));
@@ -50,7 +50,7 @@ void LightCells::Fill(const View& view, std::span<const Lamp> lamps, int firstNu
         for (int z = 0; z < Slices; ++z) {
             float near = depths[z], far = depths[z + 1];
             if (center.z + light.radius < near || center.z - light.radius > far) continue;
-            // Of a long slice, only the part that the ball covers counts.
+            // Of a long slice, only the part that the sphere covers counts.
             near = Max(near, center.z - light.radius), far = Min(far, center.z + light.radius);
             for (int y = 0; y < Rows; ++y) {
                 Box box;

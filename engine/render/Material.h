@@ -3,8 +3,8 @@
 //     {"shader": "Tiles", "_BaseColor": "#d8d2c4", "_Roughness": 0.4, "_EMISSION": true, "_BaseMap":
 //     "Textures/Sign"}
 //
-// Numbers, lists of up to four numbers, colours as the eye sees them ("#rrggbb"), textures as paths, and
-// keywords as true or false.
+// Numbers, lists of up to four numbers, sRGB colours ("#rrggbb"), textures as paths, and keywords as true or
+// false.
 #pragma once
 
 #include "engine/base/Counted.h"

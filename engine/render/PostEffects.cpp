@@ -114,7 +114,7 @@ void main() {
         c = Film(c * look.x);
         c = vec3(dot(c, colors[0].rgb), dot(c, colors[1].rgb), dot(c, colors[2].rgb));
     }
-    // The eye's curve, from roots, which are cheaper than powers.
+    // The sRGB curve, from roots, which are cheaper than powers.
     c = clamp(c, 0, 1);
     vec3 root2 = sqrt(c), root4 = sqrt(root2), root8 = sqrt(root4);
     c = min(c * 12.92, 1) * step(c, vec3(0.0031)) +

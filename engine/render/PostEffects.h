@@ -1,5 +1,5 @@
-// The buffers behind a picture, and effects on whole pictures: dark corners, glow, film. For the renderer's
-// own files, inside a GpuScope.
+// The buffers behind a picture, and effects on whole pictures: ambient occlusion, bloom, tone mapping. For
+// the renderer's own files, inside a GpuScope.
 #pragma once
 
 #include "engine/render/Gpu.h"

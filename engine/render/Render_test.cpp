@@ -321,7 +321,7 @@ TEST_CASE("a screen that nobody sees isn't drawn, but what it would show is know
     }
 }
 
-TEST_CASE("sharpness finds what there is time for, and stays there") {
+TEST_CASE("sharpness adapts to the time there is, and then stays the same") {
     struct {
         double fixed, pixels; // seconds per picture: a part that sharpness can't change, and all pixels' part
         float least, most;
@@ -340,7 +340,7 @@ TEST_CASE("sharpness finds what there is time for, and stays there") {
     }
 }
 
-TEST_CASE("a picture costs a peer without a device no more than itself") {
+TEST_CASE("a peer without a device borrows one for a single picture") {
     Studio studio;
     if (!studio.Open()) return;
     Graphics::Close();

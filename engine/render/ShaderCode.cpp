@@ -13,7 +13,7 @@ constexpr const char* Common = R"glsl(
 layout(std140, binding = 0) uniform Frame {
     mat4 viewProjection;
     vec4 cameraPosition; // w: time
-    vec4 cameraForward; // w: 1 if corners are darkened
+    vec4 cameraForward; // w: 1 with ambient occlusion
     vec4 screenSize;     // and one divided by it
     vec4 cellScale;      // pixels to cells; scale and offset of the logarithm of depth
     vec4 skyLight, groundLight;

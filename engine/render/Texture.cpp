@@ -106,7 +106,7 @@ unsigned RenderTexture::Framebuffer() const {
     if (_gpu) return _gpu->framebuffer;
     _gpu = std::make_unique<GpuTexture>();
     GLuint color = (_gpu->name = MakeTexture()), depth = (_gpu->depth = MakeTexture()), framebuffer;
-    // Pictures hold bytes as written for the eye; sampling them gives linear light.
+    // Pictures hold sRGB bytes; sampling them gives linear light.
     glTextureStorage2D(color, 1,
                        format == Color8    ? GL_SRGB8_ALPHA8
                        : format == Light16 ? GL_RGBA16F

@@ -21,7 +21,7 @@ public:
 
     std::string name;
     Image image;
-    bool isColor = true;  // its bytes are encoded for the eye; false for data such as masks
+    bool isColor = true;  // its bytes are sRGB; false for data such as masks
     bool isSmooth = true; // blends neighbouring pixels, and has smaller copies for distance
     bool repeats = true;  // otherwise the border continues for ever
 
@@ -45,7 +45,7 @@ protected:
 class RenderTexture : public Texture, public Counted<RenderTexture> {
 public:
     enum Format : uint8_t {
-        Color8,  // as the eye sees it; can be read back
+        Color8,  // sRGB; can be read back
         Light16, // linear light beyond 1
         Mask8,   // one channel
     };

@@ -40,7 +40,7 @@ void StandingShadows::Start() {
 }
 
 void StandingShadows::LayUnder(const MeshRenderer& thing, Mesh& shadows) const {
-    constexpr float above = 0.02f;    // of markings on the floor
+    constexpr float above = 0.02f;    // higher than markings on the floor
     constexpr float thinnest = 0.05f; // anything thinner hangs on a wall
     const Transform& place = thing.transform;
     if (place.Up().y < 0.99f || thing.gameObject.GetInParents<Rigidbody>()) return;

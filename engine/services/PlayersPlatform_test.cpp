@@ -174,7 +174,7 @@ TEST_CASE("friends on one machine meet in lobbies") {
     CHECK(playing() == 0);
 }
 
-TEST_CASE("the same name is the same user again, known to friends and strangers in their own way") {
+TEST_CASE("a name always means the same user, whom friends and strangers know in different ways") {
     Friends friends;
     SharedPlatform& ben = *friends.ben;
     auto start = [&](const char* name, const char* circle) {

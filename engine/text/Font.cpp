@@ -21,7 +21,7 @@ namespace {
 
 constexpr int PixelSize = 48; // the size at which glyphs are drawn; their distances scale well up and down
 constexpr int Spread = 8;     // pixels of distance on each side of the outline
-constexpr float Unit = 1.0f / (64 * PixelSize); // of the font library, for text of size 1
+constexpr float Unit = 1.0f / (64 * PixelSize); // the font library's unit, for text of size 1
 
 // One lock for all fonts and the atlas: the font library's faces can only serve one thread at a time.
 std::mutex s_mutex;
@@ -74,7 +74,7 @@ bool MayDrawAnother() {
 FT_Library Library() {
     static FT_Library library = [] {
         FT_Library made;
-        if (FT_Init_FreeType(&made)) throw std::runtime_error("the font library does not start");
+        if (FT_Init_FreeType(&made)) throw std::runtime_error("the font library can't be started");
         return made;
     }();
     return library;

@@ -2,7 +2,7 @@
 // 2. Shape runs of characters that share a font and a spacing; sprites are on their own.
 // 3. Fill lines up to the box's width, and break them at spaces, after hyphens, and between ideographs or
 //    Japanese phrases.
-// 4. Place the lines below each other, align them, and make the quads.
+// 4. Place the lines one below the other, align them, and make the quads.
 #include "engine/text/TextLayout.h"
 
 #include "engine/data/Unicode.h"

@@ -51,7 +51,7 @@ TEST_CASE("sealed nonsense from the peer itself does no harm") {
     CHECK(most < 4 << 20);
 }
 
-TEST_CASE("a peer that takes nothing ends the connection before memory runs out") {
+TEST_CASE("a connection to a peer that accepts nothing ends before memory runs out") {
     ReliableStream stream({1}, {2}, 0, 30);
     std::vector<uint8_t> message(ReliableStream::LargestReliable);
     int sent = 0;

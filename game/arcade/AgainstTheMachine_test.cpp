@@ -39,7 +39,7 @@ TEST_CASE("hammering: slow hands lose, quick ones win, and neither game takes fo
 
 // On an ordinary 60 ms line, against the machine: each target that bursts under the player's own crosshair is a point,
 // unless the machine got it first.
-TEST_CASE("egg toss: whatever a guest sees hit is a point") {
+TEST_CASE("egg toss: every hit that a guest sees is a point") {
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.06});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);

@@ -67,7 +67,7 @@ static Vector2 WayTo(const std::vector<RectTransform*>& things, Vector2 from) {
 
 TEST_CASE("pong: hitting with the paddle's edge wins" * doctest::test_suite("alone")) {
     CHECK(Wins<ArcadePongGame>([](PlayingMember& me, ArcadePongGame& game) {
-        constexpr float Edge = 28; // whose bounces are hard to follow
+        constexpr float Edge = 28; // this far from the paddle's middle, bounces are hard to follow
         float way = game.Ball().y + (game.Ball().y > 0 ? -Edge : Edge) - game.Paddle(true);
         me.Hold(Key::W, way > 10), me.Hold(Key::S, way < -10);
     }));

@@ -11,7 +11,7 @@ struct AmbianceProfile {
     std::string name;
     Sound backgroundLoop, foregrounds; // either can be missing
     float backgroundVolume = 1, foregroundVolume = 1;
-    Vector2 foregroundIntervalRange{8, 20}; // seconds between two of the latter
+    Vector2 foregroundIntervalRange{8, 20}; // seconds between the latter
     float foregroundFadeIn = 1, foregroundFadeOut = 1;
 
     RECORD(AmbianceProfile);

@@ -16,9 +16,9 @@ public:
     Sound loop;
     Ref<GameObject> source;                                 // where it sounds; null: here
     Vector2 pitchRange{0.85f, 1.2f}, volumeRange{0.35f, 1}; // at rest and at full activity
-    Curve pitchCurve;                              // of the activity, before the range; empty: straight
-    float smoothing = 0.12f, fadeDuration = 0.25f; // seconds
-    float silenceThreshold = 0.02f, wakeThreshold = 0.08f; // it stops below the one, starts above the other
+    Curve pitchCurve;                                      // of the activity, before the range; empty: linear
+    float smoothing = 0.12f, fadeDuration = 0.25f;         // seconds
+    float silenceThreshold = 0.02f, wakeThreshold = 0.08f; // stops below the first, starts above the second
     float audibleRangePadding = 5;                         // metres beyond the sound's own
 
     void Drive(float activity, bool mayPlay);

@@ -1,4 +1,4 @@
-// What a strike on an object, or on anything below it, sounds and looks like.
+// What a strike on an object, or on any of its children, sounds and looks like.
 #pragma once
 
 #include "engine/objects/Component.h"

@@ -27,7 +27,7 @@ struct SoundDefinition {
     float spread = 0;
     Rolloff rolloff = Rolloff::Logarithmic;
     bool loop = false;           // for callers that choose between a one-shot and a loop
-    float retriggerCooldown = 0; // real seconds between two starts
+    float retriggerCooldown = 0; // real seconds between starts
 
     RECORD(SoundDefinition);
 

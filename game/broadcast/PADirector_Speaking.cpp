@@ -162,7 +162,8 @@ void PADirector::LeadToNearest(const PAAnnouncementDef& announcement) {
     HudWaypoints::Show(*nearest);
 }
 
-// The world's volume sinks quickly when speech begins, and comes back slowly, so that it stays down between two lines.
+// The world's volume sinks quickly when speech begins, and comes back slowly, so that it stays down between
+// lines.
 void PADirector::MakeRoomForSpeech() {
     constexpr float Lowest = -10, Sinking = 50, Rising = 7; // decibels, and decibels a second
     bool isHeard = source && source->IsPlaying();

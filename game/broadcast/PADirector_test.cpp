@@ -114,7 +114,7 @@ TEST_CASE("announcements that can't wait are said first, or not at all") {
     CHECK(facility.answers == "Shop+ Sight- Day+ ");
 }
 
-TEST_CASE("the world makes room for the announcer, even between two lines") {
+TEST_CASE("the world makes room for the announcer, even between lines") {
     Facility facility;
     auto volume = [&] { return *facility.crew[1].Do([] { return AudioMixer::Main().Get("UnderSpeech"); }); };
     CHECK(volume() == 0);
@@ -129,7 +129,7 @@ TEST_CASE("the world makes room for the announcer, even between two lines") {
     CHECK(volume() == 0);
 }
 
-TEST_CASE("asking the announcer for too much, or for nothing, is answered") {
+TEST_CASE("the announcer answers every request, even an empty one or one too many") {
     Facility facility;
     for (const char* argument : {"1", "2", "3", "4", "5"}) facility.Ask("Day", argument);
     CHECK(facility.answers == "Day1- Day2- "); // three have room

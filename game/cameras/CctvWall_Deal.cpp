@@ -1,4 +1,4 @@
-// Which screen shows which feed. All peers come to the same deal, because it depends only on the seed and on where the
+// Which screen shows which feed. All peers deal alike, because it depends only on the seed and on where the
 // feeds and screens are.
 #include "engine/base/Log.h"
 #include "engine/math/Random.h"

@@ -17,7 +17,7 @@ class SecurityCamera : public Component {
     COMPONENT(SecurityCamera, Component);
 
 public:
-    // The joints, each under the one before it, and a lamp that blinks.
+    // The joints, each a child of the one before it, and a lamp that blinks.
     Ref<GameObject> swivel, upperArm, forearm, cameraHead, indicator;
     Vector3 swivelAxis{0, 1, 0}, armBendAxis{0, 0, 1}, cameraTiltAxis{0, 0, 1}; // in the joint's own space
     Vector3 lensAxis{0, 1, 0};                                                  // where the head looks

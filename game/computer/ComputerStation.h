@@ -3,8 +3,8 @@
 //
 //     app = station.SpawnApp(template, 1, [this] { … }); // on the server
 //
-// Its apps are the ones below it in the scene, and those spawned onto its screen. A desk with a badge reader asks for a
-// badge before it shows them.
+// Its apps are its children in the scene, and those spawned onto its screen. A desk with a badge reader asks
+// for a badge before it shows them.
 //
 //     ComputerStation.cpp         apps and badges
 //     ComputerStation_Hands.cpp   the pointer and the keyboard

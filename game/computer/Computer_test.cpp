@@ -122,7 +122,7 @@ TEST_CASE("players at a computer use it like a mouse and a keyboard, and the oth
     CHECK_FALSE(guest.Do([&] { return desk.Station(guest).IsBadgeInserted(); }));
 }
 
-TEST_CASE("one key sits down at a desk and signs in, and gets up again if there is nothing to do") {
+TEST_CASE("one key is enough to sit down at a desk and sign in, and to get up if there is nothing to do") {
     PlayerCrew crew(2);
     PlayingMember& guest = crew[1];
     Desk desk(crew, "calming-station");
@@ -297,7 +297,7 @@ TEST_CASE("puzzles are dealt in turn, and make shopping cheaper") {
     CHECK_FALSE(ComputerApp::PickPuzzlePrefab({}, 1));
 }
 
-// Texts in the world, by the names of their objects and of those above.
+// Texts in the world, by the names of their objects and of all parents.
 static std::map<std::string, std::string> Signs(PlayingMember& member) {
     return member.Do([] {
         std::map<std::string, std::string> signs;

@@ -10,7 +10,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("a pause stops the game's time and sound, only where nobody can join, and ends with the scene") {
+TEST_CASE("a pause, only possible where nobody can join, stops time and sound, and ends with the scene") {
     Peer peer{{}};
     Peer::Scope scope{peer};
     std::string log;

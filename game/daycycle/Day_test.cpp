@@ -213,7 +213,7 @@ TEST_CASE(
     CHECK(nightOf([&] { RingBell(host); }) == 0); // 4.00 isn't enough for a night
 }
 
-TEST_CASE("what developers make up at night doesn't delay the night, nor the morning") {
+TEST_CASE("results that developers make up at night delay neither the night nor the morning") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     auto simulate = [&] { host.Do([] { ShiftSummaryManager::Instance()->ServerSimulate("busy"); }); };

@@ -296,7 +296,7 @@ TEST_CASE("players on the yolk can strike it, what hid it is gone, and earlier d
     CHECK_FALSE(host.Do([] { return GameObject::Find<YolkSpecimen>(); }));
 }
 
-TEST_CASE("an order doesn't wait for what a leaver has locked in" * doctest::test_suite("freed")) {
+TEST_CASE("an order doesn't wait for what a player who left has locked in" * doctest::test_suite("freed")) {
     PlayerCrew crew;
     auto& host = crew.Host();
     host.BeginShift();
@@ -322,7 +322,7 @@ TEST_CASE("an order doesn't wait for what a leaver has locked in" * doctest::tes
     }
 }
 
-TEST_CASE("a pickaxe knocks a nodule out of a cave's wall, and hands carry it off" *
+TEST_CASE("a pickaxe knocks a nodule out of a cave's wall, and its holder carries it off" *
           doctest::test_suite("freed")) {
     PlayerCrew crew(2);
     auto &host = crew.Host(), &guest = crew[1];
@@ -385,7 +385,7 @@ TEST_CASE("a pickaxe knocks a nodule out of a cave's wall, and hands carry it of
     CHECK(HandsOf(guest, host).itemHolder->CurrentItem() == lump(host));
 }
 
-TEST_CASE("the contents of a cache or an artery sack stay where they come out") {
+TEST_CASE("the contents of a cache or an artery sac stay where they come out") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     crew.AwaitWorlds();

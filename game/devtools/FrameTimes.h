@@ -9,7 +9,7 @@ public:
 
     // Frames a second; 0 while there are none.
     float Average() const { return _count ? float(_count / _seconds) : 0; }
-    float OnePercentLow() const; // of the frame that only one in a hundred is slower than
+    float OnePercentLow() const; // only one frame in a hundred is slower
     int Hitches() const;         // frames that anybody notices
 
 private:

@@ -187,7 +187,7 @@ bool HadProblem(const Report& report) {
 }
 }
 
-// Its course
+// From its beginning to its end
 
 void BeginHost(bool newGame) {
     Begin("host");
@@ -241,7 +241,7 @@ bool IsHost() {
 }
 
 void Tick() {
-    constexpr float warmUp = 20; // seconds in which much is still loading
+    constexpr float warmUp = 20; // seconds; a lot is still loading then
     if (!Recording()) return;
     Session& session = *s_recorder->current;
     float seconds = Time::UnscaledDelta();

@@ -16,12 +16,12 @@ public:
     struct Preset {
         std::string name;
         float cycleSpeed = 1; // rounds a second
-        float step = 0.5f;    // of a round, between neighbours
+        float step = 0.5f;    // how far apart neighbours are, as a share of a round
         float duration = 0;   // seconds until it idles again; 0: until another preset plays
         RECORD(Preset);
     };
 
-    std::vector<Ref<Renderer>> renderers; // empty: all on the object and below it
+    std::vector<Ref<Renderer>> renderers; // empty: all on the object and its children
     std::string cycleSpeedProperty = "_CycleSpeed", stepProperty = "_Step";
     Preset idle{.name = "Idle"};
 

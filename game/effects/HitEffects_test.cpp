@@ -27,7 +27,7 @@ struct Studio {
 };
 }
 
-TEST_CASE("effects of strikes come from a pool, face the surface, and go back when they have finished") {
+TEST_CASE("strikes' effects come from a pool, face the surface, and return to the pool in the end") {
     Studio studio;
     const GameObject* dust = Assets::LoadTemplate("Effects/ConcreteDust");
     GameObject* first = studio.effects.Play(dust, {1, 2, 3}, {0, 0, -1});

@@ -13,7 +13,7 @@ class HoverOutlineTarget : public Component {
     COMPONENT(HoverOutlineTarget, Component);
 
 public:
-    std::vector<Ref<Renderer>> renderers; // empty: all on the object and below it
+    std::vector<Ref<Renderer>> renderers; // empty: all on the object and its children
 
     static void EnsureOn(GameObject& root); // unless it or a child has one
     void RefreshRenderers();                // after the object's shape has changed

@@ -170,7 +170,7 @@ private:
     std::vector<ScriptedSlot> scripted;
     Ref<DayClock> dayClock;
     int firstRandomDay = 4;
-    float eventDayShare = 0.7f; // of all days, over time
+    float eventDayShare = 0.7f; // the share of days with events, over time
     int maxRandomPerDay = 1;
     int minGapMinutes = 240; // from a random event to any other
     int placementAttempts = 24;

@@ -25,7 +25,7 @@ void Force(PlayingMember& host, const char* id) {
 }
 }
 
-TEST_CASE("when the power fails, everybody can fetch a lamp that works, whatever there is behind boarded doors") {
+TEST_CASE("when the power fails, everybody can fetch a lamp that works, even if others are behind boards") {
     for (int players : {1, 4}) {
         PlayerCrew crew(players);
         PlayingMember& host = crew.Host();

@@ -15,7 +15,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("players can go to bed next to it, and from nowhere else") {
+TEST_CASE("players can only go to bed from right beside it") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     host.BeginShift();

@@ -17,7 +17,7 @@ public:
     static KillBox* Instance();
 
     Ref<GameObject> itemRespawnPoint;
-    float recoverCooldown = 1; // seconds between two recoveries of the same object
+    float recoverCooldown = 1; // seconds between recoveries of the same object
     bool logRecoveries = true;
 
     bool TryGetItemRespawn(Vector3& position, Quaternion& rotation) const;

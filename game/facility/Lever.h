@@ -30,7 +30,7 @@ private:
     Vector3 rotateAxis{1, 0, 0}; // relative to the handle at rest
     float pullDuration = 0.15f, releaseDuration = 0.25f;
     Ease pullEase = Ease::OutQuad, releaseEase = Ease::InOutQuad;
-    float cooldown = 0.5f; // seconds between two pulls
+    float cooldown = 0.5f; // seconds between pulls
     Sound pullSound;
 
     double lastPullTime = 0; // in GameTime

@@ -17,7 +17,7 @@ public:
     uint8_t colorIndex = 1;                          // 0 wipes
     float brushRadius = 3;                           // in the board's pixels
     float drawRange = 2;                             // metres
-    float batchInterval = 0.1f;                      // seconds between two messages
+    float batchInterval = 0.1f;                      // seconds between messages
     Vector3 useOffset{0.15f, 0, 0.45f}, useRotation; // how it is held while writing
     float transitionSpeed = 10;
     Sound drawLoopSound;

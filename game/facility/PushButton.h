@@ -35,7 +35,7 @@ private:
     float pressDepth = 0.02f;
     float pressDuration = 0.1f, releaseDuration = 0.15f;
     Ease pressEase = Ease::OutQuad, releaseEase = Ease::OutBack;
-    float cooldown = 0.5f; // seconds between two presses
+    float cooldown = 0.5f; // seconds between presses
     Sound clickSound;
 
     double lastPressTime = 0; // in GameTime

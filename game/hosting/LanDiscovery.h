@@ -63,7 +63,7 @@ public:
     void StartSearching();
     void StopSearching();
     void JoinLAN(Response server);
-    void JoinAddress(std::string address); // remembers it once it has led into a game
+    void JoinAddress(std::string address); // remembers the address once it has led into a game
     void JoinFirst(); // joins the first that answers; players who get tired of waiting can return to the menu
     void HostLAN();
 

@@ -223,7 +223,7 @@ TEST_CASE("while the story ends, only those who were there can get back in, and 
     CHECK(friends.ErrorOfJoining(guest, lobby) == "Error_StoryOver");
 }
 
-TEST_CASE("a host without a player has four places, and achieves nothing") {
+TEST_CASE("a host without a player has room for four, and earns no achievements") {
     Friends friends(2);
     Gamer &host = friends[0], &guest = friends[1];
     host.Do([] {

@@ -31,7 +31,7 @@ void LoadingOverlay::Update() {
     bool failed = screen.IsVisible() && !screen.Error().empty();
     _failedFor = failed ? _failedFor + step : 0;
     if (!screen.IsVisible()) return;
-    Screen::Hide(); // everything below it can rest
+    Screen::Hide(); // everything behind it can rest
 
     if (_failedFor > errorDuration) screen.Hide();
     const std::string& key = failed ? screen.Error() : screen.Status();
@@ -46,7 +46,7 @@ void LoadingOverlay::Update() {
     barFill->fillAmount = Min(barFill->fillAmount + barSpeed * step, screen.Progress());
 }
 
-// Further clicks must not hit anything below: in a menu, they might start or delete another world.
+// Further clicks must not hit anything behind it: in a menu, they might start or delete another world.
 void LoadingOverlay::TakeInput(bool take) const {
     group->blocksRaycasts = take;
     if (EventSystem* events = EventSystem::Current()) events->sendsNavigation = !take;

@@ -15,6 +15,6 @@ public:
     void Fill(UiMesh& mesh) override;
 
 protected:
-    void Awake() override; // draws below the words
+    void Awake() override; // draws behind the words
     uint64_t Look() const override { return LookHash().Add(amount).Add(hit); }
 };

@@ -141,7 +141,7 @@ struct Seen {
     }
 };
 
-// What is wrong with the texts that are visible now, on all canvases or below the one with this name.
+// What is wrong with the texts that are visible now, on all canvases or in the one with this name.
 std::set<std::string> Faults(const std::string& only = "") {
     constexpr float Slack = 3;
     std::vector<Seen> seen;

@@ -26,7 +26,7 @@
 #include <filesystem>
 
 namespace {
-// The middle of a control, by the name of an object above it.
+// The middle of a control, by the name of a parent.
 Vector2 PlaceOf(PlayingMember& member, const char* name) {
     return member.Do([&] {
         GameObject* object = GameObject::FindByName(name);

@@ -7,7 +7,7 @@ class MenuPanelNavigation : public Component {
     COMPONENT(MenuPanelNavigation, Component);
 
 public:
-    Ref<GameObject> firstIn; // the first usable control below it,
+    Ref<GameObject> firstIn; // the first usable control inside it,
     std::string firstNamed;  // preferably the one with this name
     Ref<UIShatter> backButton;
 

@@ -16,7 +16,7 @@ static bool HoldsEnglishMoney(const std::string& text) {
     return sign != text.npos && text[sign + 1] >= '0' && text[sign + 1] <= '9';
 }
 
-TEST_CASE("stale: texts that stay in the old language") {
+TEST_CASE("no text stays in the old language") {
     LocalizationTable table;
     table.Load(ReadTextFile("content/Data/lang.csv"));
     int english = table.Column("ENGLISH"), german = table.Column("GERMAN");

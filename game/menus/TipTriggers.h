@@ -27,7 +27,7 @@ public:
     float pingTipDelaySeconds = 90;
     int inventoryTipMinute = 570;     // half past nine
     int hotSwingsBeforeWarning = 6;   // in places that the egg is sensitive about,
-    float hotSwingForgetSeconds = 12; // with no longer pause between two of them
+    float hotSwingForgetSeconds = 12; // with no pause longer than this
     float hotWarningCooldown = 60;
     float stoppedSeconds = 1.25f; // of walking against an opening that is too low or too high
     Ref<Collider> workArea;       // players elsewhere have other things in mind

@@ -17,7 +17,7 @@ public:
     Ref<UiText> text;
     void Set(const std::string& value);
 
-    // Shows these lines below each other, in rows that are created once and reused.
+    // Shows these lines one below the other, in rows that are created once and reused.
     static void ShowAll(std::vector<Ref<HudPromptRow>>& rows, std::span<const std::string> lines,
                         const GameObject* original, GameObject* content);
 };

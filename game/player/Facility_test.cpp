@@ -60,7 +60,7 @@ public:
     Vector3 Position() {
         return _me.Do([] { return Player::Local()->transform.Position(); });
     }
-    float roughest = 0; // the greatest change in the eyes' speed between two frames while walking ahead
+    float roughest = 0; // the greatest change in the eyes' speed from frame to frame while walking ahead
 
 private:
     void Walk(bool walks) {

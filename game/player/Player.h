@@ -184,7 +184,7 @@ private:
 
     // On the owner's peer.
     bool _asleepStanding = false;
-    bool _spawnIntroPassOutPending = false;           // it next passes out when it enters the world
+    bool _spawnIntroPassOutPending = false;           // the next time it passes out is on entering the world
     bool _waitingForRecovery = false;                 // the view still follows the limp body
     RoutineHandle _wake, _fall, _recovery, _blinding; // one of each at most
     float _fallingTimer = 0;

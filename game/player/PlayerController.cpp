@@ -123,7 +123,7 @@ void PlayerController::CmdSetSteamId(uint64_t id, PlayerProof proof) {
         return LogWarning("[PlayerController] a second id from player {} was refused", index.Get());
     _identified = true;
     if (!ServerAccepts(proof)) {
-        LogWarning("[PlayerController] player {} proves nothing, and has to go", index.Get());
+        LogWarning("[PlayerController] player {} can't prove their identity, and has to go", index.Get());
         return Owner()->Disconnect();
     }
     _key = proof.key;

@@ -72,7 +72,8 @@ TEST_CASE("a proof for one connection is worthless on another") {
     PlayerCrew crew(2);
     PlayingMember& liar = crew.Join();
     liar.Do([&] { MyNetworkManager::Instance()->transport = &crew[1].transport; }); // the one it claims
-    crew.RunUntil([&] { return crew.Host().Logged("player 2 proves nothing, and has to go"); }, 60);
+    crew.RunUntil([&] { return crew.Host().Logged("player 2 can't prove their identity, and has to go"); },
+                  60);
     crew.RunUntil([&] { return !liar.Error().empty(); }, 10);
     CHECK(crew.Host().Do([] { return GameManager::PlayerCount(); }) == 2);
 }

@@ -63,7 +63,7 @@ TEST_CASE("others see a walk without jumps or slides, over a connection with 80 
         footStep = frame > 0 ? next - foot : Vector3();
         foot = next;
     }
-    CHECK(roughest < 2);  // in m/s between two frames; some losses are slightly visible
+    CHECK(roughest < 2);  // in m/s from frame to frame; some losses are slightly visible
     CHECK(slide < 0.02f); // of a foot on the ground, while the body moves by 0.07
     CHECK(jerk < 0.1f);   // between a foot's movements in two frames
     crew.Run(0.5);

@@ -73,7 +73,7 @@ private:
     int codeLength = 6, clueCount = 3;
     Ref<Door> door;
     std::vector<Ref<KeypadKey>> keys; // presses are sent as an index into this
-    float pressInterval = 0.12f;      // minimum time between two presses
+    float pressInterval = 0.12f;      // minimum time between presses
     Ref<UiText> display;
     std::string emptySlot = "_"; // for missing digits
     Ref<GameObject> redIndicator, greenIndicator;

@@ -33,7 +33,7 @@ static std::vector<int> Distances(int size) {
     return distances;
 }
 
-TEST_CASE("no board of lamps is dealt solved, and the number of presses it returns is enough") {
+TEST_CASE("no board is dealt already solved, and the number of presses that Deal returns is enough") {
     Random random(1);
     for (auto [size, presses] : {std::pair(3, 2), {4, 3}, {4, 4}}) {
         std::vector<int> distances = Distances(size);

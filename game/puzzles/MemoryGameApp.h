@@ -48,7 +48,7 @@ private:
 
     int gridColumns = 4, gridRows = 4;
 
-    Sync<bool> previewPending{this}; // nobody has seen them yet
+    Sync<bool> previewPending{this}; // the cards haven't been shown yet
     Sync<bool> previewActive{this, &MemoryGameApp::OnPreviewActiveChanged};
     Sync<std::vector<uint8_t>> syncedColorData{this}; // each card's picture
     Sync<std::vector<uint8_t>> syncedFaceState{this, &MemoryGameApp::OnSyncedFaceStateChanged};

@@ -6,7 +6,8 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("lit tiles are repeated, and a mistake brings a new sequence" * doctest::test_suite("games")) {
+TEST_CASE("players repeat the lit tiles, and a mistake brings a new sequence" *
+          doctest::test_suite("games")) {
     PuzzleDesk desk;
     for (int difficulty : {1, 2, 3}) {
         desk.Open("SimonSays", difficulty);

@@ -1,4 +1,4 @@
-// Why a piece can't be placed somewhere, or is better not placed there.
+// Why a piece can't, or shouldn't, be placed somewhere.
 #pragma once
 
 #include "engine/data/Type.h"

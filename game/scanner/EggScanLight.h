@@ -29,10 +29,10 @@ private:
     Ref<ScannerArm> arm;
     float lensGlowStrength = 3,
           lensGlowIdle = 0.1f;     // as a share of the strength, while nobody is there
-    float standoff = 6;            // of the spot's light from the surface
+    float standoff = 6;            // how far the spot's light is from the surface
     float hiddenTolerance = 0.5f;  // by which the egg can hide the aim from the lens
     int ringSamples = 24;          // of the cone's rim
-    float innerAngleShare = 0.85f; // of the cones, fully lit
+    float innerAngleShare = 0.85f; // the fully lit share of each cone
     float intensity = 20, lensIntensity = 20;
     float flashBoost = 4, fadeTime = 0.4f;
 

@@ -29,7 +29,7 @@ COMPONENT_CLASS(ResourceScannerApp) {
     COMMAND(CmdScan, AnyClient);
 }
 
-static constexpr float DriveInterval = 0.1f, ViewInterval = 0.25f; // between two messages
+static constexpr float DriveInterval = 0.1f, ViewInterval = 0.25f; // seconds between messages
 
 static ScannerRig& Rig() { return *ScannerRig::Instance(); }
 

@@ -54,7 +54,7 @@ private:
     Ref<GameObject> ringPivot, lift, shoulder, elbow, head, lens;
     Ref<EggMeshGenerator> eggMesh;
     float gap = 4;                                       // between the head and the egg
-    float leanToShoulder = 0.5f, leanAtMiddle = 0;       // from straight above the surface, 0 to 1
+    float leanToShoulder = 0.5f, leanAtMiddle = 0;       // away from straight above the surface, 0 to 1
     float liftAboveLowScan = 30, liftAboveHighScan = 20; // how far the shoulder is above the aim
     float minArmHeight = 5;                              // of the head, in the world
     float liftMin = -10, liftMax = 0;

@@ -11,7 +11,7 @@ namespace LocalPlayerIdentity {
 uint64_t GetId();
 PlayerProof Prove(const std::optional<Digest>& line); // to the host at the line's other end
 uint64_t GetSteamId();                                // 0 without Steam
-uint64_t GetOtherId(); // from when Steam wasn't running, or was; worlds of that time know it. 0: none
+uint64_t GetOtherId(); // the id without Steam if it is running, otherwise Steam's, for older worlds; 0: none
 std::string GetName(); // empty if no service knows one
 uint64_t GenerateFallbackId();
 uint64_t FallbackIdOf(std::string_view key); // of a PlayerProof: for players who can't have the id they name

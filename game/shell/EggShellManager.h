@@ -195,7 +195,7 @@ private:
     int _initialChunkCount = 30, _splitChildCount = 5;
     int _minCellsPerChild = 16, _maxSubdivisions = 6; // a split refines cells until there are enough
     float _seedPerturbation = 0.4f;
-    Curve curve; // from the share by which a chunk is smaller than the first ones, to SmallnessOf
+    Curve curve; // turns the share by which a chunk is smaller than the first ones into SmallnessOf
     float _minScale = 0.98f, _scaleRandomness = 0.005f;
     float _subdivisionJitter = 0.5f, _subdivisionNoiseFreq = 3, _surfaceWarp = 0, _surfaceWarpFreq = 8;
     int _noiseOctaves = 2;

@@ -12,7 +12,7 @@
 #include <algorithm>
 #include <doctest/doctest.h>
 
-TEST_CASE("the egg wears the skin that was asked for last, and the one below when that goes") {
+TEST_CASE("the egg wears the skin that was asked for last, and the one before when that is taken off") {
     Peer peer({});
     Peer::Scope scope(peer);
     auto& skin = GameObject::Create("Skin").Add<EggSkin>();

@@ -15,7 +15,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("the box round a slab lies the way the slab does") {
+TEST_CASE("the box round a slab is aligned with it") {
     Quaternion turn = Quaternion::Euler(20, 35, 50);
     std::vector<Vector3> points;
     for (int i = 0; i < 8; ++i)

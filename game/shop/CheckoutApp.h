@@ -17,8 +17,8 @@ public:
     void CmdStartCheckout(Connection& sender, bool discounted);
 
 protected:
-    // The shop at hand. The server asks for the price and objections when the checkout begins and again after a puzzle:
-    // nothing is paid unless everything is still all right then.
+    // What each shop defines. The server asks for the price and any objections when the checkout begins, and
+    // again after a puzzle, so nothing is paid unless everything is still all right.
     struct Terms {
         const char *kind, *reasonKey; // for reports and accounts
         const char* doneKey;          // what a buyer reads; the text with "_Discount" says how much was saved

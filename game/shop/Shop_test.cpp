@@ -88,7 +88,7 @@ TEST_CASE("nights roll sales and fill up stocks, and a save keeps both") {
     });
 }
 
-TEST_CASE("the dispenser drops everything that waits in one go, on every peer") {
+TEST_CASE("the dispenser drops everything that is waiting in one go, on every peer") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     auto& machine = host.Do([]() -> ShopDispenser& { return *GameObject::Find<ShopDispenser>(); });

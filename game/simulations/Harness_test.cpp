@@ -60,8 +60,7 @@ TEST_CASE("a simulated crew works without players, and leaves the game as it was
     CHECK(table.find(",1,06:00,sample,0,0,\"totals: digs 0") != table.npos);
 }
 
-TEST_CASE("a simulated crew that starts or stops while the game is paused lets it stand still until then" *
-          doctest::test_suite("harnesses")) {
+TEST_CASE("a game stays paused when a simulated crew starts or stops" * doctest::test_suite("harnesses")) {
     PlayingMember::playsAlone = true;
     PlayerCrew crew(1);
     PlayingMember::playsAlone = false;

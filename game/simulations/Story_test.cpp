@@ -216,7 +216,8 @@ private:
         if (Doing() == "looks for work") co_await Open();
     }
 
-    // Alone, a player continues where much came loose, and otherwise moves on. In a crew, others may have gathered it.
+    // Alone, a player continues where a lot came loose, and otherwise moves on. In a crew, others may have
+    // gathered it.
     Routine Dig() {
         static const std::string Places[] = {"digs", "digs inside the egg", "digs from the scaffold"};
         constexpr size_t Much = 5; // pieces

@@ -93,7 +93,7 @@ public:
                    std::vector<CarvePrimitive> localPockets = {});
     struct HealSteps {
         std::vector<float> amounts; // each a share of what is still open at that step
-        float seconds = 0;          // between two steps
+        float seconds = 0;          // between steps
     };
     HealSteps BuildHealSteps(float total, float duration) const;
 

@@ -28,7 +28,7 @@ public:
 COMPONENT_CLASS(Layers) {}
 }
 
-TEST_CASE("a tool digs what it can break, even a little behind the surface, or reports what refused") {
+TEST_CASE("a tool digs what it can break, even a little behind the surface, or reports what it can't break") {
     using namespace TerrainDigging;
     Peer peer({});
     Peer::Scope scope(peer);

@@ -197,8 +197,8 @@ void Heal(TerrainField& field, const TerrainHeal& heal, std::span<const int> chu
             Vector3 p = field.VoxelToLocal(v);
             if (heal.radius > 0 && Distance(p, heal.centre) > heal.radius) return;
 
-            // Walls grow inwards: open samples become flesh only near existing flesh. When healing by amount, each time
-            // shortens the remaining way by at least one step.
+            // Walls grow inwards: open samples become flesh only near existing flesh. When healing by amount,
+            // each heal brings a sample at least one step closer.
             float density = virgin, from = IsDug(field, i) ? measured[i] : old;
             if (heal.growth > 0) {
                 if (old > virgin) density = Max(virgin, from - heal.growth * heal.carveGradient);

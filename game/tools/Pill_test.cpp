@@ -67,7 +67,7 @@ struct Taster {
 };
 }
 
-TEST_CASE("a swallowed pill is gone for everyone, and works until the next one or its end") {
+TEST_CASE("a swallowed pill is gone for everyone, and works until it wears off or another one is swallowed") {
     Taster at;
     float usual = at.JumpHeight();
     at.Give(PillEffect::Jump);

@@ -132,7 +132,7 @@ TEST_CASE("a jackhammer digs ever deeper, and its holder is told when the hole i
     TakePicture(at.crew, at.worker, "jackhammer-hole");
 }
 
-TEST_CASE("from the egg's cup a jackhammer gets through the plating, even from the rim and with low eyes") {
+TEST_CASE("from the egg's cup a jackhammer gets through the plating, even from the rim and while crouching") {
     const Vector3 yolk{0, 4.08f, 0};
     for (float beside : {0.0f, 2.0f}) {
         CAPTURE(beside);

@@ -207,7 +207,7 @@ TEST_CASE("packed texts are read in the receiver's language, and a player's name
     CHECK(double(std::clock() - begin) / CLOCKS_PER_SEC < 1);
 }
 
-TEST_CASE("a game without a screen saves no choices for those that will have one") {
+TEST_CASE("a game without a screen saves no choices for later games that have one") {
     Desk desk;
     SettingsManager::Instance()->SaveSettings();
     desk.Words().SetLanguage("GERMAN");
@@ -216,7 +216,7 @@ TEST_CASE("a game without a screen saves no choices for those that will have one
     CHECK(!FileExists(desk.folder + "/settings.json"));
 }
 
-TEST_CASE("settings are written once after a burst of changes, and a damaged file is kept aside") {
+TEST_CASE("settings are written once after a burst of changes, and a damaged file is set aside") {
     Desk desk("content", R"({"masterVolume": 0.8, "reduceCameraMotion": 0, "later": 1})", true);
     std::string path = desk.folder + "/settings.json";
     SettingsManager& manager = *SettingsManager::Instance();

@@ -22,7 +22,7 @@
 
 namespace {
 
-constexpr float Breath = 0.35f; // seconds between two sentences,
+constexpr float Breath = 0.35f; // seconds between sentences,
 constexpr float Effect = 0.6f;  // and before the last one
 constexpr float Ending = 0.25f; // after it
 

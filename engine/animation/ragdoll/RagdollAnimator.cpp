@@ -41,7 +41,7 @@ BoneProfile Blend(const BoneProfile& a, const BoneProfile& b, float t) {
         Lerp(a.rotationAlpha, b.rotationAlpha, t), Lerp(a.rotationDampingRatio, b.rotationDampingRatio, t)};
 }
 
-// The turn as an axis times its angle in radians, the short way round.
+// The rotation as an axis times its angle in radians, the short way round.
 Vector3 AsVector(Quaternion turn) {
     float degrees;
     Vector3 axis;
@@ -51,7 +51,7 @@ Vector3 AsVector(Quaternion turn) {
 
 // The speed that a damped spring gives a body within this step. `way` leads to where the spring will pull at
 // the end of the step, `speed` is how fast that place moves. Everything is taken as it will be at the end of
-// the step, so that no strength makes it swing by itself.
+// the step, so that it never starts to swing by itself, however strong it is.
 Vector3 Pull(Vector3 now, Vector3 way, Vector3 speed, float alpha, float damping) {
     float slack = 1 - alpha;
     float inertia = slack * slack, spring = alpha * alpha, damper = 2 * damping * alpha * slack;
@@ -151,8 +151,8 @@ void RagdollAnimator::BeforeStep() {
                                     [&] { modifier->Modify(profile, bone, Time::FixedDelta); });
         if (forceTargetPose) profile = {1, 1, 1, 1};
 
-        // The target moves, and the body can too without a speed of its own, as objects take along what is
-        // below them. Speeds are those of the centre of mass. Whatever jumped has none.
+        // The target moves, and the body can too without a speed of its own, as objects take their children
+        // along. Speeds are those of the centre of mass. Whatever jumped has none.
         Vector3 center = body.Rotation().Inverse() * (body.CenterOfMass() - body.Position());
         auto speedOf = [&](const RagdollBone::Pose& from, const RagdollBone::Pose& to) {
             return (to.position + to.rotation * center - from.position - from.rotation * center) /

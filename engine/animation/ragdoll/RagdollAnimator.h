@@ -41,7 +41,7 @@ class RagdollAnimator : public Component {
 
 public:
     Ref<Animator> animator;
-    float masterBlend = 1;        // 0: limp; 1: driven fully
+    float masterBlend = 1;        // 0: limp; 1: fully driven
     float transitionTime = 0.25f; // seconds from one profile to the next
     bool forceTargetPose = false; // bodies are forced into their animated poses, whatever pushes them
 

@@ -6,7 +6,7 @@
 #include <doctest/doctest.h>
 #include <vector>
 
-TEST_CASE("sound too loud for the card is turned down before it comes, and never clipped") {
+TEST_CASE("sound that is too loud for the card is turned down in time, and never clipped") {
     // A steady level with three peaks: one alone, one after many small ones, and a long one.
     constexpr int Frames = 2 * SampleRate;
     std::vector<float> stereo(2 * Frames, 0.1f);

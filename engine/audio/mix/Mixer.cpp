@@ -370,7 +370,7 @@ void Mixer::MixGroups(int frames) {
         const GroupFrame& group = _frame.groups[g];
         Bus& bus = *_buses[g];
 
-        // The listener's room is heard in one group, with everything that is sent there from below.
+        // The listener's room is heard in one group, with everything that its child groups send there.
         if (int(g) == _frame.roomGroup) {
             bool isSilent = _frame.room.IsSilent();
             if (!isSilent && Peak(bus.room, frames) > Quiet)

@@ -152,7 +152,7 @@ TEST_CASE("a room rings as long as its numbers say") {
         CAPTURE(room.decayTime);
         auto heard = RenderWith(burst, int(SampleRate * (room.decayTime + 1)), [&](VoiceSettings& settings) {
             settings.reverb = room;
-            settings.lowPass = 1000; // high tones fade sooner
+            settings.lowPass = 1000; // high frequencies fade sooner
         });
         // Between a tenth and half of its decay time it drops by 24 dB.
         size_t early = size_t(SampleRate * (0.1f + 0.1f * room.decayTime)),

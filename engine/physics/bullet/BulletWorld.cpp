@@ -40,7 +40,7 @@ float Combine(Collider::Combine ruleA, Collider::Combine ruleB, float a, float b
     }
 }
 
-// The collider that a part of a shape belongs to. Triangles are below their mesh.
+// The collider that a part of a shape belongs to. A triangle's parent is its mesh.
 const Collider* ColliderOf(const btCollisionObjectWrapper* part) {
     while (part && !part->getCollisionShape()->getUserPointer()) part = part->m_parent;
     return part ? static_cast<const Collider*>(part->getCollisionShape()->getUserPointer()) : nullptr;

@@ -145,7 +145,7 @@ TEST_CASE("a mesh floor has no seams, and a character can stand in its grooves")
     CHECK(end.x == doctest::Approx(4).epsilon(0.03));
 }
 
-TEST_CASE("wherever a character goes on rough ground among rocks, it stays outside them and on top") {
+TEST_CASE("a character on rough ground among rocks never gets into either") {
     SmallWorld world;
     world.MeshAt({}, Ground(120, [](float x, float z) {
                      return Sin(x * 1.7f) * Cos(z * 1.3f) + Sin(x * 5 + z * 4) * 0.15f;

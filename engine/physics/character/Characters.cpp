@@ -10,7 +10,7 @@ namespace {
 PeerLocal<Characters> s_characters;
 FrameHook s_step(FrameStep::Movers, "Characters", [] { s_characters->Step(); });
 FrameHook s_draw(
-    FrameStep::DrawnPoses, "Characters", [] { s_characters->Draw(); }, -1); // before the bodies below them
+    FrameStep::DrawnPoses, "Characters", [] { s_characters->Draw(); }, -1); // before their child bodies
 }
 
 Characters& Characters::Current() { return *s_characters; }

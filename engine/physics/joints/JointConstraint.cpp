@@ -18,7 +18,7 @@ Quaternion RotationOf(const btRigidBody& body) {
     return {q.x(), q.y(), q.z(), q.w()};
 }
 
-// The turn as an axis times its angle in radians, the short way round.
+// The rotation as an axis times its angle in radians, the short way round.
 Vector3 AsVector(Quaternion turn) {
     Vector3 axis{turn.x, turn.y, turn.z};
     if (turn.w < 0) axis = -axis, turn.w = -turn.w;

@@ -1,9 +1,10 @@
-// The distance is computed as by Gilbert, Johnson and Keerthi: the difference of two convex bodies is convex,
-// and their distance is that of its nearest point to zero. A simplex of up to four of its corners moves
-// there. It uses doubles, which avoids all special cases for flat and thin ones.
+// The distance is computed with the algorithm of Gilbert, Johnson and Keerthi (GJK): the difference of two
+// convex bodies is convex, and their distance is that of its nearest point to zero. A simplex of up to four
+// of its corners moves towards that point. It uses doubles, which avoids all special cases for flat and thin
+// ones.
 //
-// Sweep relies on the distance along a straight path being a convex function of the way travelled: Newton's
-// steps from the near side never pass the first touch, and about five of them reach it.
+// Sweep relies on the distance along a straight path being a convex function of the distance travelled:
+// Newton's steps from the near side never pass the first touch, and about five of them reach it.
 #include "engine/physics/shapes/Convex.h"
 
 #include <BulletCollision/CollisionShapes/btConvexInternalShape.h>

@@ -1,8 +1,8 @@
-// Draws all graphics on and below its object, the later ones over the earlier ones.
+// Draws all graphics on its object and the object's children, the later ones over the earlier ones.
 //
 // A canvas on the screen has its elements in a world of their own, whose coordinates are pixels from the
 // bottom left. Other canvases are in the scene like any object, where cameras see them, or right in front of
-// a camera. A canvas below another one only changes its elements' draw order among those around them.
+// a camera. A canvas inside another one only changes its elements' draw order among those around them.
 #pragma once
 
 #include "engine/render/Renderer.h"
@@ -72,7 +72,7 @@ private:
         bool stopsPointers;
         bool operator==(const Drawn&) const = default;
     };
-    // What an element inherits from those above it.
+    // What an element inherits from its parents.
     struct Inherited {
         Matrix4 pose;
         float alpha = 1;

@@ -1,4 +1,5 @@
-// Controls how visible all elements on and below its object are, and whether they can be used.
+// Controls how visible all elements on its object and the object's children are, and whether they can be
+// used.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -12,11 +13,11 @@ public:
     bool blocksRaycasts = true; // otherwise pointers go through
     bool ignoresParents = false;
 
-    // Whether all groups above allow the object to be used.
+    // Whether all parent groups allow the object to be used.
     static bool AllowUse(const GameObject& object);
 };
 
-// For all elements below, cuts off whatever is outside its object's rectangle.
+// Cuts off whatever child elements show outside its object's rectangle.
 class RectMask : public Component {
     COMPONENT(RectMask, Component);
 };

@@ -1,4 +1,4 @@
-// A visible element. It fills its own mesh; the canvas above draws all meshes together.
+// A visible element. It fills its own mesh; its canvas draws all meshes together.
 #pragma once
 
 #include "engine/objects/References.h"

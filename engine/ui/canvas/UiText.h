@@ -1,5 +1,5 @@
-// A text. Without a canvas above its object, it is in the world on its own; its size and its rectangle are
-// then in metres.
+// A text. Without a canvas among its object's parents, it is in the world on its own; its size and its
+// rectangle are then in metres.
 //
 // Each character has a quad that code can move and colour:
 //

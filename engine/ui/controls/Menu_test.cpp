@@ -148,7 +148,7 @@ TEST_CASE("an element that can't be used loses its selection and takes no clicks
     button.SetInteractable(false);
     CHECK(menu.Selected() == "");
 
-    // A cover takes clicks meant for the elements below, unless its group lets pointers through.
+    // A cover takes clicks meant for the elements under it, unless its group lets pointers through.
     auto& cover = GameObject::Create("Cover", &GameObject::FindByName("Menu")->transform).Add<UiImage>();
     cover.rect.anchorMin = Vector2(0, 0), cover.rect.anchorMax = Vector2(1, 1);
     menu.Click(menu.Get<Button>("Quit"));

@@ -134,7 +134,7 @@ Color Selectable::WantedTint() const {
 }
 
 void Selectable::Update() {
-    // Even if a group above is what makes it unusable.
+    // Even if a parent group is what makes it unusable.
     if (IsSelected() && !IsUsable()) EventSystem::Current()->Select(nullptr);
     Graphic* target = transition == ColorTint ? Target() : nullptr;
     if (!target || (_isTinted && !target->IsSeen())) return; // nobody sees it change

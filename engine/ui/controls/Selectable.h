@@ -22,7 +22,7 @@ public:
 
     bool Interactable() const { return _interactable; }
     void SetInteractable(bool interactable);
-    bool IsUsable() const; // interactable, active, and no group above forbids it
+    bool IsUsable() const; // interactable, active, and no parent group forbids it
 
     enum Transition : uint8_t { None, ColorTint };
     Transition transition = ColorTint;

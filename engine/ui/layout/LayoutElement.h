@@ -1,4 +1,4 @@
-// An element's wishes to the group or fitter that places it.
+// What an element asks of the group or fitter that places it.
 #pragma once
 
 #include "engine/objects/Component.h"

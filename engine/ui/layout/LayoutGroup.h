@@ -1,4 +1,4 @@
-// Groups place the active elements directly below them, in order.
+// Groups place their active child elements, in order.
 #pragma once
 
 #include "engine/ui/layout/LayoutElement.h"

@@ -76,7 +76,7 @@ TEST_CASE("anchors, pivot and position place an element in its parent") {
     CheckRect(Page::OnScreen(element), {90, 200, 60, 60});
 }
 
-TEST_CASE("rows, columns and grids place the active elements below them") {
+TEST_CASE("rows, columns and grids place their active child elements") {
     Page page;
     RectTransform& box = page.Add(page.canvas.transform, {300, 200});
     box.anchorMin = box.anchorMax = box.pivot = Vector2();

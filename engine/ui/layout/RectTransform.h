@@ -5,8 +5,8 @@
 // from the corresponding point between the anchors. By default all of these are centres: the position is then
 // relative to the parent's centre, y up.
 //
-// Layout groups place the elements below them, whatever these values are; code can move one away, for example
-// to shake it, until its group has another place for it. An element without a parent element is where its
+// Layout groups place their child elements, whatever these values are; code can move one away, for example to
+// shake it, until its group has another place for it. An element without a parent element is where its
 // transform is. Reading a rectangle brings the layout up to date first.
 #pragma once
 
@@ -40,7 +40,7 @@ public:
     Vector2 ToScreen(Vector3 worldPoint) const;
 
     RectTransform* Parent() const;
-    Canvas* GetCanvas() const;  // the nearest one, on this object or above
+    Canvas* GetCanvas() const;  // the nearest one, on this object or a parent
     Canvas* RootCanvas() const; // the outermost one
 
 protected:
@@ -81,7 +81,7 @@ private:
     static State Now();
     State _laidOut;
 
-    // What the element last preferred: all groups above it ask, one after the other.
+    // What the element last preferred: all groups around it ask, one after the other.
     struct Preferred {
         State state;
         float width = 0;

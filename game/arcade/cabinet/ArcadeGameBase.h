@@ -63,7 +63,7 @@ public:
     static void DebugSetDummyScores(bool fill);              // for developers
 
 protected:
-    // Answered by the game
+    // Defined by each game
     virtual int ChampionBit() const { return -1; } // in the statistic of games won against another player
     virtual bool IsSinglePlayer() const { return false; }
     virtual int HighScore() const { return 0; }                   // of a game for one

@@ -30,7 +30,7 @@ struct Turns {
 };
 PeerLocal<Turns> s_turns;
 
-// One a frame. Where the processor draws, pictures are slow, and the game needs a pause between two.
+// One a frame. Where the processor draws, pictures are slow, and the game needs a pause in between.
 bool IsTimeForNext() {
     constexpr double Pause = 1;
     if (s_turns->lastFrame == Time::FrameNumber()) return false;

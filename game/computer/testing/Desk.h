@@ -36,7 +36,7 @@ public:
     void SignIn(PlayingMember& member); // with the member's badge
     void SitDown(PlayingMember& member);
     void StandUp(PlayingMember& member);
-    // An element can be below another one, "Tubes/Slider"; `place` is in shares from its bottom left.
+    // An element can be named with its parent, "Tubes/Slider"; `place` is in shares from its bottom left.
     void PointAt(PlayingMember& member, const std::string& element, Vector2 place = {0.5f, 0.5f});
     void Click(PlayingMember& member, const std::string& element, Vector2 place = {0.5f, 0.5f});
 

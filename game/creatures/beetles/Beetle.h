@@ -195,7 +195,7 @@ private:
     Ref<const EggMeshGenerator> _descentEgg;
     Ref<const EggStand> _descentStand;
     float _descentY = 0, _descentAzimuth = 0, _descentWanderPhase = 0; // radians, from x towards z
-    float _depth = 0, _depthSpeed = 0;                                 // below the egg's round outside
+    float _depth = 0, _depthSpeed = 0;                                 // below the egg's original surface
     Vector3 _landFrom, _landTo;
     Quaternion _landFromRotation, _landToRotation;
 

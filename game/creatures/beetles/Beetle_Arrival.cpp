@@ -90,7 +90,7 @@ std::optional<Beetle::Surface> Beetle::TryEggSurfaceAtHeight(float worldY, float
     return Surface{middle + _descentEgg->GetOuterPoint(direction), _descentEgg->GetSurfaceNormal(direction)};
 }
 
-// Where the crew has dug, the flesh is deeper than the egg's round outside.
+// Where the crew has dug, the flesh is deeper than the egg's original surface.
 float Beetle::DepthAt(const Surface& surface) {
     constexpr float Above = 0.5f, Deepest = 2.5f;
     auto spot =

@@ -209,7 +209,7 @@ TEST_CASE("players who run after it needn't aim well") {
     CHECK(moments > 12);
 }
 
-TEST_CASE("running after it past a machine leaves your badge where it is") {
+TEST_CASE("players who chase it past a machine keep their badge") {
     Hunt hunt;
     auto& [crew, host, guest] = hunt;
     Vector3 reader = host.Do([] {
@@ -230,7 +230,7 @@ TEST_CASE("running after it past a machine leaves your badge where it is") {
     CHECK(isOffered());
 }
 
-TEST_CASE("hands that come later than the eyes still catch it, even over a slow line") {
+TEST_CASE("players who press a little late still catch the chicken, even over a slow line") {
     Hunt hunt;
     auto& [crew, host, guest] = hunt;
     for (Vector3 place : {Vector3(-5, 0.2f, -16), Vector3(15, 0.2f, -8), Vector3(-15, 0.2f, 8)}) {
@@ -259,7 +259,7 @@ TEST_CASE("hands that come later than the eyes still catch it, even over a slow 
     }
 }
 
-TEST_CASE("players who stand and wait never have it within reach") {
+TEST_CASE("the chicken never comes within reach of players who stand and wait") {
     Hunt hunt;
     Chicken* chicken = hunt.Release({-5, 0.2f, -16});
     hunt.host.Stand({-1, 0, -16}, hunt.PlaceOf(hunt.host));

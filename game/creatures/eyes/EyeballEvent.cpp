@@ -268,7 +268,7 @@ Eyeball* EyeballEvent::ReadEye(WireReader& reader, uint32_t index, bool isReplay
     for (Vector3* vector : {&centre, &outward}) TypeOf<Vector3>().Read(reader, vector);
     float scale = reader.Float(), delay = isReplay ? 0 : reader.Float();
     if (!isOpen) return nullptr;
-    if (!IsInWorld(centre)) throw WireError("an eye lies outside the world");
+    if (!IsInWorld(centre)) throw WireError("an eye is outside the world");
     auto* eye = Instantiate(eyeballPrefab->gameObject, centre, {}).Get<Eyeball>();
     eye->Configure(outward, scale, [this, index] {
         ClientSend([index](WireWriter& writer) {

@@ -75,7 +75,7 @@ private:
     float FloorBelow() const; // the floor's height
 
     // Set by the template
-    std::vector<Ref<GameObject>> bones; // from root to tip, all below the same parent
+    std::vector<Ref<GameObject>> bones; // from root to tip, all with the same parent
     float bendAmplitude = 12, waveSpeed = 1.5f, waveLength = 0.8f; // degrees, per second, radians per bone
     float noiseAmount = 0.4f;
     float motionVariation = 1, speedVariation = 0.15f; // from arm to arm

@@ -115,7 +115,7 @@ private:
     bool grabEnabled = true;
     float grabRange = 6; // for an arm of the usual size
     float searchInterval = 0.3f, reachTime = 0.4f, displayDuration = 1, swallowDuration = 1;
-    float blinkAt = 0.66f, ejectAt = 0.45f; // shares of going in and of coming out
+    float blinkAt = 0.66f, ejectAt = 0.45f; // as shares of the time to go in, and to come out
     float regrabCooldown = 0.8f;            // of the arm
     float regrabImmunity = 10;              // of the player
     float playerThrowSpeed = 9, throwUpBias = 0.85f, playerRecoverDelay = 2.5f;

@@ -42,7 +42,7 @@ Tentacle* TentacleEvent::LocalArm(size_t index) const {
 }
 
 Tentacle& TentacleEvent::SpawnArm(const Arm& place, bool emerges) {
-    if (!IsInWorld(place.anchor)) throw WireError("an arm stands outside the world");
+    if (!IsInWorld(place.anchor)) throw WireError("an arm is outside the world");
     float scale = ScaleWithin(place.scale);
     Quaternion rotation = tentaclePrefab->GetSpawnRotation(place.outward, place.roll);
     auto& arm = *Instantiate(tentaclePrefab->gameObject, place.anchor, rotation).Get<Tentacle>();

@@ -22,7 +22,7 @@ private:
     Vector3 coneAxis{0, 1, 0};
     float coneAngle = 110;                            // degrees from the axis
     float speed = 0.6f;                               // radians a second
-    float motionVariation = 1, speedVariation = 0.2f; // from one to the next
+    float motionVariation = 1, speedVariation = 0.2f; // from target to target
 
     Vector3 _firstPlace;
     float _turned = 0, _speedFactor = 1;

@@ -36,7 +36,7 @@ private:
     void SwitchLights(bool dark);
 
     // Set in the scene
-    std::vector<Ref<GameObject>> mainLights, emergencyLights; // rooms, or single lamps: all lights below them
+    std::vector<Ref<GameObject>> mainLights, emergencyLights; // rooms, or single lamps: all lights in them
     std::vector<EmissiveOverride> emissiveOverrides;
     std::string powerOffTag = "EnableWhenPowerOff"; // for objects that are only there in the dark
     Sound powerDownSound, powerUpSound;

@@ -29,7 +29,7 @@ private:
     // Set in the scene
     Sound ambientVoice, reactionVoice;
     Ref<EggMeshGenerator> egg;
-    Vector2 calmInterval{24, 45}, rousedInterval{7, 15}; // seconds between two calls
+    Vector2 calmInterval{24, 45}, rousedInterval{7, 15}; // seconds between calls
     float minFocusToReact = 0.35f;                       // how hot a place must be
     float reactionCooldown = 9, ambientHushAfterReaction = 6;
 

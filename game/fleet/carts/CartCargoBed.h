@@ -1,7 +1,7 @@
 // A place on a cart for buckets, or for tools. Whatever is thrown into it flies to the nearest free slot and stays
 // there, wherever the cart goes, until somebody takes it. Robots leave it alone while it is there.
 //
-// The server decides what is on which slot; every peer holds it there by itself.
+// The server decides what is in which slot; every peer holds it there by itself.
 //
 //     CartCargoBed.cpp         taking items in and letting them go, on the server
 //     CartCargoBed_Slots.cpp   holding them, on every peer, and keeping players from walking through them

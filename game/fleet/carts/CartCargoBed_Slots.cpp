@@ -1,4 +1,4 @@
-// How items are held on their slots. On a client, they ease in from where it last saw them.
+// How items are held in their slots. On a client, they ease in from where it last saw them.
 #include "engine/base/Log.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkIdentity.h"

@@ -56,7 +56,7 @@ TEST_CASE("a robot is bought, fetches a bucket and fills it; a wrench gets it go
     at.host.Do([&] { Destroy(nearer.gameObject); });
 
     auto& wear = *at.host.Do([&] { return robot.gameObject.Get<BotBreakdown>(); });
-    at.host.Do([&] { // nobody could get past it, there
+    at.host.Do([&] { // nobody could get past it there
         auto& passage = GameObject::Create("passage").Add<BotExclusionZone>();
         passage.transform.SetPosition(robot.transform.Position());
         wear.ServerBreak();

@@ -104,7 +104,7 @@ private:
 };
 }
 
-TEST_CASE("members of a lobby connect in either way, talk on both channels, and part") {
+TEST_CASE("members of a lobby connect either way, talk on both channels, and disconnect") {
     for (bool nextGen : {true, false}) {
         CAPTURE(nextGen);
         Line line(nextGen);

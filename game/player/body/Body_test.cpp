@@ -144,7 +144,7 @@ TEST_CASE("stairs don't jolt the body, and it stops rising when they end") {
         last = shown, speed = next;
     }
     CHECK(highest < 1.6f);
-    CHECK(jolt < 1.5f);                 // in m/s between two frames; the stairs alone cause 15
+    CHECK(jolt < 1.5f);                 // in m/s from frame to frame; the stairs alone cause 15
     steady.Follow(20, true, 1 / 60.0f); // another floor
     CHECK(Abs(steady.Follow(20, true, 1 / 60.0f)) < 0.01f);
 }

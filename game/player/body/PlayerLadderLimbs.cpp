@@ -169,7 +169,7 @@ void PlayerLadderLimbs::MoveHands(float deltaTime) {
         if (!isFree) continue;
         bool isNew = !hand->seeded;
         Advance(hands, *hand, deltaTime);
-        if (isNew && heldItem) { // it starts from the item that it let go of
+        if (isNew && heldItem) { // the hand starts from the item that it let go of
             hand->stepping = true;
             hand->stepTime = 0;
             hand->from = hand->isLeft ? _handIK->LeftResolvedPosition() : _handIK->RightResolvedPosition();

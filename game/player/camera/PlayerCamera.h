@@ -1,4 +1,4 @@
-// The eyes of this machine's player: a rig with the view camera under it.
+// The eyes of this machine's player: a rig whose child is the view camera.
 //
 // Input turns the rig, within limits that soften near their edges. After the frame, the rig moves to the head's eyes,
 // as seen from the body, so that steps and turns of the body don't shake it, and it stays out of walls. While the

@@ -88,7 +88,7 @@ TEST_CASE("a guest's program can't take, wear out or loosen anything out of its 
     CHECK(loosen());
 }
 
-TEST_CASE("over a bad connection nobody notices, whether they drive, fall or teleport") {
+TEST_CASE("over a bad connection honest players notice no checks, even if they drive, fall or teleport") {
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.2, .loss = 0.1});
     crew.AwaitWorlds();

@@ -81,7 +81,7 @@ TEST_CASE("closed fingers fit around every tool's handle") {
         Stage stage;
         GameObject* original = Assets::LoadTemplate(path);
         const auto* tool = original->Get<HeldItem>();
-        if (!tool || tool->itemNameKey.empty()) continue; // or is a developer's item
+        if (!tool || tool->itemNameKey.empty()) continue; // not a tool, or one for developers only
         INFO(path);
         GameObject::Create("Light").Add<AmbientLight>();
         auto& item = *Instantiate(*original, {0, 1, 1}, {}).Get<HeldItem>();

@@ -1,5 +1,5 @@
-// An item attached to something else, such as a piece of chicken on the whole one: nobody can take it, and it is only
-// visible while that is. The server releases it once.
+// An item attached to something else, such as a piece of chicken on the whole one: nobody can take it, and it
+// is only visible while the other one is. The server releases it once.
 #pragma once
 
 #include "engine/math/Quaternion.h"

@@ -15,7 +15,7 @@ void ClientRejected(const HeldItem& item);
 // The player tried to take something, and nothing happened.
 void CheckRefusedBucket(const PlayerItemHolder& hands, const Collider* aimedAt);
 
-bool IsStale(const HeldItem& item); // it names a holder who doesn't have it
+bool IsStale(const HeldItem& item); // the item names a holder who doesn't have it
 
 // Machines that lock the items they work on register here.
 struct LockingMachine {

@@ -126,7 +126,7 @@ void PlayerHatWearer::ServerDestroyWornHat() {
 // On every peer
 
 void PlayerHatWearer::OnWornHatChanged(uint32_t, uint32_t) {
-    if (IsServer()) return; // it is wearing it already
+    if (IsServer()) return; // the player is already wearing it
     TakeOff();
     _animateOnResolve = _clientStarted && !SaveManager::LoadInProgress();
     TryResolveWornHat();

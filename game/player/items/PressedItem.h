@@ -29,7 +29,7 @@ private:
 
     // Set in content
     Vector3 useOffset, useRotation; // instead of the usual hold
-    float transitionSpeed = 10;     // this fraction of the remaining way per second
+    float transitionSpeed = 10;     // this fraction of the remaining distance per second
 
     Sync<bool> isActive{this};
     bool _isPressed = false; // on the holder's own peer

@@ -13,7 +13,7 @@ class Ladder : public Component {
 
 public:
     Vector3 FaceNormal() const;
-    // Its own, then those of the object above it. Limbs on the rungs pass through them.
+    // Its own, then those of its parent. Limbs on the rungs pass through them.
     const std::vector<Ref<Collider>>& LadderColliders() const { return _colliders; }
 
     // The ladder that a ray hits, ignoring other triggers; null if something solid is in front of it.

@@ -214,7 +214,7 @@ TEST_CASE("stairs, slopes and low ceilings") {
     }
 }
 
-TEST_CASE("a lift carries a character along, who keeps its speed when jumping") {
+TEST_CASE("a lift carries a character along, and a jump keeps the lift's speed") {
     Course course;
     Tram& tram = GameObject::Create("Tram").Add<Tram>();
     tram.gameObject.Add<BoxCollider>().SetBox({0, -0.5f, 0}, {4, 1, 4});

@@ -19,7 +19,7 @@ public:
     static constexpr uint16_t Unreachable = 65535;
 
     bool enabled = true;
-    float rebuildInterval = 4; // minimum seconds between two maps
+    float rebuildInterval = 4; // minimum seconds between maps
     float cellSize = 0.35f;    // about, in metres
     float minAirFraction = 0.35f;
     float releaseBeyondSurface = 0.25f; // this far outside the flesh, pieces are no longer guided

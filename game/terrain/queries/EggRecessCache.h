@@ -16,7 +16,7 @@ class EggRecessCache {
 public:
     EggRecessQuery query;
     float rescanInterval = 6,
-          heldRescanInterval = 60; // seconds between two searches: without pockets, and with some
+          heldRescanInterval = 60; // seconds between searches: without pockets, and with some
     RECORD(EggRecessCache);
 
     void Bind(Component& owner, EggTerrain* terrain); // the owner has this cache as a field

@@ -20,7 +20,7 @@ static Routine Gamble(Worker& me) {
     if (reader->HasBadge()) co_return;
     me.Note("gambles");
     bool done = false;
-    co_await me.WalkTo(machine.transform.ToWorldPoint({0, 0, 1.8f})); // any closer, it would look down on it
+    co_await me.WalkTo(machine.transform.ToWorldPoint({0, 0, 1.8f})); // any closer, workers look down on it
     co_await me.Use(reader, done);
     if (!done) co_return;
     co_await Seconds{1};

@@ -28,7 +28,7 @@ namespace {
 constexpr float Reach = 2.95f;
 constexpr float Cup = 2.3f; // any closer to the egg's axis, the worker would stand between the legs of its cup
 
-// Grubs burst, and burst sacks are gone, so it is better to wait for their order.
+// Grubs burst, and burst sacs are gone, so it is better to wait for their order.
 bool IsLeftAlone(ResourceType resource) {
     const DailyTaskManager& orders = *DailyTaskManager::Instance();
     for (int index = orders.StepIndex(); const WorkOrderStep* order = orders.StepAt(index); ++index) {

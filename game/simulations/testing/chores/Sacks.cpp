@@ -1,4 +1,4 @@
-// Artery sacks are in the flesh, where the scanner shows them, or workers come upon them.
+// Artery sacs are in the flesh, where the scanner shows them, or workers come upon them.
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/daycycle/DailyTaskManager.h"
