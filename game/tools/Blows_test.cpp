@@ -112,23 +112,25 @@ TEST_CASE(
         for (double end = at.crew.Now() + seconds; at.crew.Now() < end; at.crew.Frame())
             own.Look(), friends.Look();
     };
-    at.worker.HoldButton();
-    work(0.05, 20);
-    work(1, 20);
-    work(0.05, 20);
-    at.worker.HoldButton("leftButton", false);
-    work(0.05, 3);
-    CHECK(uses > 100);
-    CHECK(durability - at.Tool(at.host).Durability() == uses);
-    CHECK(own.count > 100);
+    auto workFor = [&](std::initializer_list<double> losses) { // 20 seconds each
+        at.worker.HoldButton();
+        for (double loss : losses) work(loss, 20);
+        at.worker.HoldButton("leftButton", false);
+        work(0.05, 3);
+    };
+    workFor({0.05, 0.05});
+    CHECK(own.count > 70);
     CHECK(friends.count == own.count);
+    workFor({1, 0.05}); // dust that is late needn't be seen
+    CHECK(uses > 150);
+    CHECK(durability - at.Tool(at.host).Durability() == uses);
 }
 
 TEST_CASE("a guest who reports blows that nobody strikes neither wears out tools nor blinds a friend") {
     AtTheEgg<SwingItem> at("Chisel");
     // Until the way from the last teleport no longer counts as within reach.
     at.crew.Run(2);
-    constexpr int Saved = 100; // as many blows can arrive after a silence
+    constexpr int Saved = 100, SavedDust = 20; // as many blows count, and are shown, after a silence
     const int durability = at.Tool(at.host).Durability();
     Clouds clouds(at.host);
     auto report = [&](const char* name, auto... arguments) {
@@ -152,6 +154,6 @@ TEST_CASE("a guest who reports blows that nobody strikes neither wears out tools
         return std::exchange(clouds.count, 0);
     };
     CHECK(flood(at.target + Vector3{20, 0, 0}) == 0);
-    CHECK(flood(at.target) < Saved);
+    CHECK(flood(at.target) < SavedDust);
     CHECK(flood(at.target) < 4);
 }

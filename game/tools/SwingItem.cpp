@@ -32,7 +32,11 @@ COMPONENT_CLASS(SwingItem) {
     RPC(RpcImpactEffects, ExcludeOwner);
 }
 
-static PeerLocal<ClientHands::WorkTime> s_blows; // that the others are shown
+// For blows that the others are shown. Nobody needs to see all of those that a silent line has held up.
+struct ShownTime : ClientHands::WorkTime {
+    ShownTime() : WorkTime(5) {}
+};
+static PeerLocal<ShownTime> s_blows;
 
 void SwingItem::Awake() {
     Super::Awake();

@@ -27,6 +27,6 @@ bool Strike(const Connection& client, std::initializer_list<SwingToolKind> tools
 // The time that clients' players have for whatever they report about their tools. Each use takes as many seconds as it
 // does by hand. What was done while the line was silent arrives at once, so some can be saved up.
 struct WorkTime : ClientAllowance {
-    WorkTime() : ClientAllowance(1, 40) {}
+    explicit WorkTime(double most = 40) : ClientAllowance(1, most) {}
 };
 }
