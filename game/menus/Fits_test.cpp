@@ -5,6 +5,7 @@
 #include "engine/ui/canvas/Canvas.h"
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "engine/ui/canvas/UiText.h"
+#include "engine/ui/controls/Dropdown.h"
 #include "engine/ui/controls/ScrollView.h"
 #include "engine/window/Window.h"
 #include "game/broadcast/ObjectiveBanner.h"
@@ -46,6 +47,8 @@
 #include <set>
 
 namespace {
+constexpr float Slack = 3;
+
 struct Box {
     Vector2 low{1e9f, 1e9f}, high{-1e9f, -1e9f};
 
@@ -143,7 +146,6 @@ struct Seen {
 
 // What is wrong with the texts that are visible now, on all canvases or in the one with this name.
 std::set<std::string> Faults(const std::string& only = "") {
-    constexpr float Slack = 3;
     std::vector<Seen> seen;
     std::set<std::string> faults;
     Canvas::UpdateAll();
@@ -219,6 +221,18 @@ TEST_CASE("the menu's words fit on screens of all shapes" * doctest::test_suite(
         GameObject::FindAll<HostPanelController>(true).front()->AskToScrap(0);
         visitor.Run(0.5);
         Report(fmt::format("{}x{} {} scrap", size.x, size.y, language), Faults());
+    }
+
+    menu.ShowSettings();
+    visitor.Run(0.5);
+    visitor.Click("Settings_Language");
+    visitor.TakePicture("languages");
+    auto& list = *GameObject::FindByName("Settings_Language")->GetInChildren<Dropdown>();
+    REQUIRE(list.IsOpen());
+    for (UiText* name : list.list->gameObject.GetAllInChildren<UiText>()) {
+        const Canvas& canvas = *name->rect.RootCanvas();
+        CHECK_MESSAGE(LettersOf(*name, canvas).high.x < BoxOf(name->rect, canvas).high.x + Slack,
+                      *name->text);
     }
 }
 

@@ -99,6 +99,11 @@ TEST_CASE("a saved world is scrapped only if the player means it") {
     visitor.Press("dpad/left");
     CHECK(EventSystem::Current()->Selected() == ofEmptySlot);
     visitor.Press("dpad/up");
+    visitor.Press("dpad/left");
+    CHECK(visitor.Selected() == "Delete");
+    visitor.Press("dpad/down");
+    CHECK(EventSystem::Current()->Selected() == ofEmptySlot);
+    visitor.Press("dpad/up");
 
     visitor.Press("dpad/left");
     for (int hit = 0; hit < 4; ++hit) { // one too many, on "Keep"
@@ -187,7 +192,7 @@ TEST_CASE("a gamepad is enough for the menu") {
     for (int i = 0; i < 30; ++i) visitor.Press("dpad/down");
     CHECK(view->Position().y < 0.1f);
     visitor.Press("dpad/up");
-    CHECK(HoverHint::Current()->key == "Settings_Fog_Hint");
+    CHECK(HoverHint::Current()->key == "Settings_ScreenDither_Hint");
     visitor.TakePicture("settings-end");
     visitor.Press("buttonEast");
     CHECK(visitor.Selected() == "Host");
@@ -213,6 +218,12 @@ TEST_CASE("a gamepad is enough for the menu") {
     REQUIRE(visitor.Selected() == "Button");
     GameObject* chosen = EventSystem::Current()->Selected();
     CHECK(chosen->GetInParents<KeybindRow>()->bindingLabel->text->find("xbox") != std::string::npos);
+
+    // Up from "Back" leads to the column that the player came down.
+    for (int i = 0; i < 30 && visitor.Selected() != "Back"; ++i) visitor.Press("dpad/down");
+    visitor.Press("dpad/up");
+    REQUIRE(visitor.Selected() == "Reset");
+    CHECK(EventSystem::Current()->Selected()->transform.Parent()->gameObject.name == "Gamepad");
 
     visitor.mouse.Set("delta", Vector2(5, 0));
     visitor.Run(0.1);

@@ -84,20 +84,22 @@ void Selectable::OnPointerUp(PointerEvent& event) {
 }
 
 void Selectable::OnMove(MoveEvent& event) {
-    if (Selectable* next = Find(event.direction)) next->Select();
+    Selectable* next = Find(event.direction);
+    if (!next) return;
+    next->_cameFrom = *this, next->_wayBack = -ToVector(event.direction);
+    next->Select();
 }
 
 void Selectable::ShowPress() { _pressShownUntil = Time::Unscaled() + 0.1; }
 
 // Neighbours
 
-// The nearest control ahead; being off to the side counts as extra distance.
+// The nearest control ahead; being off to the side counts as extra distance, except on the way back.
 Selectable* Selectable::Find(MoveDirection direction) const {
     const Ref<Selectable> named[] = {left, above, right, below};
     if (Selectable* next = named[int(direction)].Get(); next && next->IsUsable()) return next;
     Vector2 ahead = ToVector(direction);
-    bool leadsThere = navigation == Automatic || navigation == (ahead.y == 0 ? Horizontal : Vertical);
-    if (!leadsThere) return nullptr;
+    if (navigation == (ahead.y == 0 ? Vertical : Horizontal)) return nullptr;
 
     Rect own = WorldRect(rect);
     Canvas* layer = Layer(rect);
@@ -114,7 +116,8 @@ Selectable* Selectable::Find(MoveDirection direction) const {
                     Max(Abs(way.y) - (r.height + own.height) / 2, 0));
         float along = Abs(Dot(gap, ahead)), across = gap.x + gap.y - along;
         if (along == 0 && across > 0) continue; // beside it, not ahead
-        float cost = along + 3 * across + 0.1f * way.Length();
+        bool isWayBack = ahead == _wayBack && _cameFrom == other;
+        float cost = along + (isWayBack ? 0 : 3 * across + 0.1f * way.Length());
         if (cost < least) least = cost, nearest = other;
     }
     return nearest;

@@ -36,8 +36,8 @@ public:
     };
     Tints tints;
 
-    // Where Move leads from here: to the control set for that direction, or else to the nearest one there. It
-    // never leads to a control that itself leads nowhere, unless that one is set.
+    // Where Move leads from here: to the control set for that direction, or else to the nearest one there. A control
+    // that is Nowhere is found only where it is set, but leads on like any other.
     enum Navigation : uint8_t { Nowhere, Horizontal, Vertical, Automatic };
     Navigation navigation = Automatic;
     Ref<Selectable> left, above, right, below;
@@ -72,6 +72,8 @@ private:
 
     bool _interactable = true;
     bool _isUnderPointer = false, _isPressed = false;
+    Ref<Selectable> _cameFrom; // where Move last led here from
+    Vector2 _wayBack;          // the direction that leads back to it
     double _pressShownUntil = 0;
     bool _isTinted = false; // its tint has been set at least once
     Color _from, _to;
