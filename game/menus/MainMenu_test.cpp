@@ -6,6 +6,7 @@
 #include "engine/objects/Time.h"
 #include "engine/transport/UdpTransport.h"
 #include "engine/ui/canvas/UiText.h"
+#include "engine/ui/controls/Dropdown.h"
 #include "engine/ui/controls/ScrollView.h"
 #include "game/hosting/LanDiscovery.h"
 #include "game/menus/GameMenu.h"
@@ -185,6 +186,13 @@ TEST_CASE("a gamepad is enough for the menu") {
     for (int i = 0; i < 3; ++i) visitor.Press("dpad/down");
     CHECK(visitor.Selected() == "Settings");
     for (int hit = 0; hit < 3; ++hit) visitor.Press("buttonSouth");
+    CHECK(visitor.Selected() == "Control");
+
+    // The button that closes a list doesn't also leave the settings.
+    visitor.Press("buttonSouth");
+    REQUIRE(Dropdown::FindOpen());
+    visitor.Press("buttonEast");
+    CHECK(!Dropdown::FindOpen());
     CHECK(visitor.Selected() == "Control");
 
     // Down the whole list, which scrolls along.

@@ -1,6 +1,7 @@
 #include "game/menus/MenuPanelNavigation.h"
 
 #include "engine/objects/GameObject.h"
+#include "engine/ui/controls/Dropdown.h"
 #include "engine/ui/events/InputModule.h"
 
 COMPONENT_CLASS(MenuPanelNavigation) { FIELDS(firstIn, firstNamed, backButton); }
@@ -31,7 +32,10 @@ void MenuPanelNavigation::Update() {
 
     EventSystem* events = EventSystem::Current();
     const InputModule* module = events ? events->Module() : nullptr;
-    if (!module || !events->Navigates() || !module->cancel->WasPressed() || !backButton) return;
+    if (!module || !events->Navigates() || !module->cancel->WasPressed() || !backButton || _isListOpen)
+        return;
     const InputControl* control = module->cancel->ActiveControl();
     if (control && control->device.layout.Is("Gamepad")) backButton->ShatterNow();
 }
+
+void MenuPanelNavigation::LateUpdate() { _isListOpen = Dropdown::FindOpen(); }

@@ -18,9 +18,11 @@ public:
 protected:
     void OnEnable() override { _selects = true, _firstUsed = false; }
     void Update() override;
+    void LateUpdate() override;
 
 private:
     Selectable* First() const;
 
     bool _selects = false, _firstUsed = false;
+    bool _isListOpen = false; // in the last frame; Cancel closes it first
 };

@@ -13,16 +13,10 @@ void PanelMenu::Awake() {
     _input->Menu.Enable();
 }
 
-static Dropdown* FindOpenList() {
-    for (Selectable* control : Selectable::All())
-        if (auto* list = dynamic_cast<Dropdown*>(control); list && list->IsOpen()) return list;
-    return nullptr;
-}
-
 // By the next frame, the list or console could be closed before anyone has checked.
 void PanelMenu::LateUpdate() {
     _isConsoleOpen = ConsoleWindow::IsOpen();
-    _openList = _current && _current->gameObject.IsActive() ? FindOpenList() : nullptr;
+    _openList = _current && _current->gameObject.IsActive() ? Dropdown::FindOpen() : nullptr;
 }
 
 const InputControl* PanelMenu::PressedPause() {

@@ -112,6 +112,12 @@ void Dropdown::OnSubmit(SubmitEvent&) {
     if (IsUsable()) Open();
 }
 
+Dropdown* Dropdown::FindOpen() {
+    for (Selectable* control : Selectable::All())
+        if (auto* list = dynamic_cast<Dropdown*>(control); list && list->IsOpen()) return list;
+    return nullptr;
+}
+
 void Dropdown::OnCancel(SubmitEvent&) {
     if (!IsOpen()) return;
     Close();

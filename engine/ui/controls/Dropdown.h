@@ -22,6 +22,7 @@ public:
     void SetValueSilently(int value); // raises no event
 
     bool IsOpen() const { return bool(_blocker); }
+    static Dropdown* FindOpen(); // null if there is none
     void Open();
     void Close();
 
