@@ -19,6 +19,7 @@ bool IsSpace(char32_t c) { return c == ' ' || c == '\t' || c == 0x3000; }
 bool IsIdeograph(char32_t c) { return (c >= 0x2E80 && c < 0xA000) || (c >= 0xF900 && c < 0xFB00); }
 bool IsHiragana(char32_t c) { return c > 0x3040 && c < 0x30A0; }
 bool IsKatakana(char32_t c) { return c > 0x30A0 && c < 0x3100 && c != U'・'; }
+bool IsKanji(char32_t c) { return c >= 0x3400 && IsIdeograph(c); }
 
 bool IsOneOf(std::u32string_view list, char32_t c) { return list.find(c) != list.npos; }
 
@@ -51,15 +52,8 @@ public:
 
     void Build(Vector2 box, TextLayout& out) {
         Shape();
-        bool isJapanese = std::ranges::any_of(_pieces, IsHiragana, &Piece::character);
-        BreakLines(box.x, isJapanese, out);
+        BreakLines(box.x, out);
         PlaceLines(box, out);
-        constexpr float Rounding = 1.01f;
-        if (isJapanese && out.size.y > box.y * Rounding) { // whole phrases take up too many lines
-            out = {};
-            BreakLines(box.x, false, out);
-            PlaceLines(box, out);
-        }
         MakeQuads(out);
         MakeMarks(out);
     }
@@ -126,17 +120,22 @@ private:
     }
 
     // Whether a Japanese phrase begins there. Most of them end in hiragana, with something else behind it, but
-    // some words continue: お金, 取り出す, 1か所.
+    // some words continue: お金, 取り出す, 引っ込む, 三分の一, 1か所. Before hiragana, only を, は and が are likely
+    // to end one (卵は いつも), and は and が can belong to a word: はがす, 上がる.
     bool BeginsPhrase(size_t i) const {
-        char32_t last = _pieces[i - 1].character;
+        char32_t before = i > 1 ? _pieces[i - 2].character : ' ';
+        char32_t last = _pieces[i - 1].character, next = _pieces[i].character;
         if (IsSpace(last) || IsOneOf(U"\u200B、。，．：；！？・…!?.,:;を", last)) return true;
-        if (!IsHiragana(last) || IsHiragana(_pieces[i].character) || IsOneOf(U"おご", last)) return false;
-        bool isEnding = i > 1 && IsHiragana(_pieces[i - 2].character);
-        return isEnding || !IsOneOf(U"いえかきぎけげしじせちつてびべみめりれ", last);
+        if (!IsHiragana(last) || IsOneOf(U"おごっ", last) || (last == U'の' && next == U'一')) return false;
+        if (IsHiragana(next))
+            return IsOneOf(U"はが", last) && !IsOneOf(U"がるり", next) &&
+                   (IsKanji(before) || IsKatakana(before) || before == U'で');
+        return IsHiragana(before) || !IsOneOf(U"いえかきぎけげしじせちつてびべみめりれ", last);
     }
 
-    void BreakLines(float width, bool keepsPhrases, TextLayout& out) {
+    void BreakLines(float width, TextLayout& out) {
         size_t count = _pieces.size();
+        bool isJapanese = std::ranges::any_of(_pieces, IsHiragana, &Piece::character);
         // A text that marks where words end wants no other breaks between ideographs.
         bool wordsAreMarked = std::ranges::find(_pieces, ZeroWidthSpace, &Piece::character) != _pieces.end();
         for (size_t begin = 0; begin <= count;) {
@@ -146,7 +145,7 @@ private:
             for (; end < count && _pieces[end].character != LineBreak; ++end) {
                 if (end > begin &&
                     MayBreakBetween(_pieces[end - 1].character, _pieces[end].character, wordsAreMarked)) {
-                    bool isGood = !keepsPhrases || BeginsPhrase(end);
+                    bool isGood = !isJapanese || BeginsPhrase(end);
                     if (isGood || !isBetweenPhrases) lastBreak = end;
                     isBetweenPhrases |= isGood;
                 }

@@ -61,6 +61,9 @@ TEST_CASE("Japanese lines break between phrases, if they can") {
         {9, "作業時間は|残り1時間です。"},
         {9, "卵を割ります。|終わりです。"},
         {6, "卵の殻から|取り出して、|お金を集める"},
+        {6, "卵は|いつもです"},
+        {8, "殻を|ノミではがせます"}, // は can belong to a word
+        {7, "寿命の|三分の一まで|引っ込む"},
         {6, "全部|シュレッダー"},     // without kana that end a phrase
         {6, "つまらないで|しょうか"}, // nor any other good place
         {5, "どうしても|ちょっと"},   // no line begins with a small letter,
@@ -74,10 +77,8 @@ TEST_CASE("Japanese lines break between phrases, if they can") {
         for (size_t i = 0; i < page.layout.lines.size(); ++i) broken += (i ? "|" : "") + page.Line(i);
         CHECK(broken == lines);
     }
-    page.Build("水を今すぐ飲みましょう。", 121);
-    CHECK(page.layout.lines.size() == 3);
-    page.Build("水を今すぐ飲みましょう。", 121, 50); // two lines fit
-    CHECK(page.Line(1) == "みましょう。");
+    page.Build("水を今すぐ飲みましょう。", 121, 50);
+    CHECK(page.layout.lines.size() == 3); // in a low box, too: it may still grow
 }
 
 TEST_CASE("text is where its alignment puts it, and characters know their place") {

@@ -104,13 +104,16 @@ Box BoxOf(const RectTransform& rect, const Canvas& canvas) {
     return box;
 }
 
-// Names can be cut off, but not our own words.
+// Whether a line ends inside a word. Between hiragana, a Japanese one can only end after a particle.
 bool CutsWord(UiText& text) {
-    if (!text.gameObject.Get<LocalizedText>()) return false;
     auto isOfAlphabet = [](char32_t c) { return c > '@' && c < 0x2000; };
+    auto isHiragana = [](char32_t c) { return c > 0x3040 && c < 0x30A0; };
+    auto isParticle = [](char32_t c) { return c == U'は' || c == U'が' || c == U'を'; };
     const std::vector<TextCharacter>& letters = text.Letters().characters;
     return std::ranges::adjacent_find(letters, [&](const TextCharacter& a, const TextCharacter& b) {
-               return a.line != b.line && isOfAlphabet(a.character) && isOfAlphabet(b.character);
+               return a.line != b.line &&
+                      ((isOfAlphabet(a.character) && isOfAlphabet(b.character)) ||
+                       (isHiragana(a.character) && isHiragana(b.character) && !isParticle(a.character)));
            }) != letters.end();
 }
 
@@ -161,7 +164,8 @@ std::set<std::string> Faults(const std::string& only = "") {
         if (now.letters.IsEmpty()) continue;
         if (canvas->kind == Canvas::OnScreen && Box{{}, Screen::Size()}.Lacks(now.letters) > Slack)
             faults.insert(now.Name() + " leaves the screen");
-        if (CutsWord(*text)) faults.insert(now.Name() + " is cut inside a word");
+        bool isOurs = text->gameObject.Get<LocalizedText>(); // names can be cut off
+        if (isOurs && CutsWord(*text)) faults.insert(now.Name() + " is cut inside a word");
         if (now.panel) now.background = BoxOf(now.panel->rect, *canvas);
         if (now.panel && now.background.Lacks(now.letters) > Slack)
             faults.insert(
@@ -177,18 +181,43 @@ void Report(const std::string& where, const std::set<std::string>& faults) {
     for (const std::string& fault : faults) FAIL_CHECK(where, ": ", fault);
 }
 
-// The key of the longest text of a kind in a language.
-std::string LongestOf(const std::string& prefix, const std::string& language) {
+const LocalizationTable& AllTexts() {
     static const LocalizationTable table = [] {
         LocalizationTable read;
         read.Load(ReadTextFile("content/Data/lang.csv"));
         return read;
     }();
-    size_t column = size_t(table.Column(language)), longest = 0;
+    return table;
+}
+
+// The key of the longest text of a kind in a language.
+std::string LongestOf(const std::string& prefix, const std::string& language) {
+    size_t column = size_t(AllTexts().Column(language)), longest = 0;
     std::string best;
-    for (auto& [key, row] : table.Rows())
+    for (auto& [key, row] : AllTexts().Rows())
         if (key.starts_with(prefix) && row[column].size() > longest) longest = row[column].size(), best = key;
     return best;
+}
+
+// The announcements and tips that are cut inside a word, of all that these boxes can show.
+std::set<std::string> CutNotices() {
+    UiText& speech = *GameObject::Find<ObjectiveBanner>()->label;
+    LocalizedText& tip = *GameObject::Find<TipPanel>()->label;
+    std::string said = speech.text, told = tip.Id();
+    std::set<std::string> faults;
+    for (auto& [key, row] : AllTexts().Rows()) {
+        bool isTip = key.starts_with("Tip_");
+        if (!isTip && !key.starts_with("PA_")) continue;
+        if (isTip)
+            tip.SetKey(key);
+        else
+            speech.text = LocalizationManager::Get(key);
+        if (CutsWord(isTip ? *tip.gameObject.Get<UiText>() : speech))
+            faults.insert(key + " is cut inside a word");
+    }
+    speech.text = said;
+    tip.SetKey(told);
+    return faults;
 }
 
 const std::string LongName = "Wolfeschlegelsteinhausen";
@@ -273,10 +302,13 @@ TEST_CASE("the game's words fit at work, at a desk and at night" * doctest::test
     host.Stand(pick + Vector3{0.3f, 0, -1.4f}, pick);
     host.Do([] { Tips::ShowUnremembered("Tip_Bucket"); });
     crew.Run(12);
-    inAllLanguages("work", "", 0.6, [&](const std::string& language) {
-        speak(language);
-        SaveNoticeUI::Show();
-    });
+    inAllLanguages(
+        "work", "", 0.6,
+        [&](const std::string& language) {
+            speak(language);
+            SaveNoticeUI::Show();
+        },
+        CutNotices);
 
     host.Tap(Key::Q);
     host.Stand(host.Do([&] { return desk.Station(host).ExitPoint()->Position(); }), {});
@@ -327,7 +359,11 @@ TEST_CASE("the game's words fit at work, at a desk and at night" * doctest::test
             if (Opacity(*GameObject::Find<DailyTaskUI>()) <= 0)
                 DailyTaskManager::ServerReport(WorkOrderVerb::PeelShell, 1);
         },
-        cardsOnTheScreen);
+        [&] {
+            std::set<std::string> faults = cardsOnTheScreen();
+            faults.merge(CutNotices());
+            return faults;
+        });
     CHECK(seen.size() == 4);
     desk.StandUp(host);
 
