@@ -290,6 +290,6 @@ Vector2 MeasureText(std::string_view text, const TextStyle& style, float width) 
     TextLayout layout;
     TextStyle left = style;
     left.align = TextAlign::Left;
-    layout.Build(text, left, {width, 1e9f});
+    layout.Build(text, left, {width, 0});
     return layout.size;
 }

@@ -55,13 +55,16 @@ void RigidbodyFallProtection::FixedUpdate() {
     if (!CrossSurface() && !LeaveTerrain()) CheckGround();
 }
 
-void RigidbodyFallProtection::CheckGround() {
+bool RigidbodyFallProtection::IsAboveGround(Vector3 place, float deepest) {
     static const uint32_t ground = Layers::Mask({"Default", "Ground", "Occlusion"});
+    return Physics::Raycast(place, -Vector3::Up(), deepest, ground, Physics::Triggers::Ignore);
+}
+
+void RigidbodyFallProtection::CheckGround() {
     _snapshotTimer += Time::FixedDelta;
     if (_snapshotTimer < _snapshotInterval) return;
     _snapshotTimer = 0;
-    if (Physics::Raycast(_rb->CenterOfMass(), -Vector3::Up(), _groundCheckDistance, ground,
-                         Physics::Triggers::Ignore)) {
+    if (IsAboveGround(_rb->CenterOfMass(), _groundCheckDistance)) {
         _lastValidPosition = transform.Position();
         _lastValidTime = Time::Now();
         _hasValidPosition = true;

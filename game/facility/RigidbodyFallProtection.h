@@ -20,6 +20,7 @@ class RigidbodyFallProtection : public Component {
 public:
     Event<> Recovered;      // it was returned to a safe place
     bool HoldOffSettling(); // whether it is inside terrain and about to be moved out
+    static bool IsAboveGround(Vector3 place, float deepest = 100);
 
 protected:
     void Awake() override;

@@ -69,7 +69,6 @@ private:
     bool FindFrame(ItemPose& frame);
     void ServerCheckSupport();
     void ServerUnstick(const char* why);
-    bool IsAboveGround() const;
 
     // The blast
     void Explode();

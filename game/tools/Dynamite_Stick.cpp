@@ -9,6 +9,7 @@
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "game/facility/KillBox.h"
+#include "game/facility/RigidbodyFallProtection.h"
 #include "game/player/Player.h"
 #include "game/player/items/ThrownAttach.h"
 #include "game/tools/Dynamite.h"
@@ -204,14 +205,9 @@ void Dynamite::ServerUnstick(const char* why) {
     _stick = {};
     LogInfo("[Dynamite] '{}' came unstuck: {}", gameObject.name, why);
     LetGo();
-    if (KillBox* killBox = KillBox::Instance(); killBox && !IsAboveGround()) killBox->RecoverItem(*this);
-}
-
-// A modified program can make it stick anywhere, even where it would fall forever.
-bool Dynamite::IsAboveGround() const {
-    constexpr float Deepest = 100;
-    static const uint32_t ground = Layers::Mask({"Default", "Ground", "Occlusion"});
-    return Physics::Raycast(transform.Position(), -Vector3::Up(), Deepest, ground, Physics::Triggers::Ignore);
+    // A modified program can make it stick anywhere, even where it would fall forever.
+    KillBox* killBox = KillBox::Instance();
+    if (killBox && !RigidbodyFallProtection::IsAboveGround(transform.Position())) killBox->RecoverItem(*this);
 }
 
 // Saving: the pose is the item's own. Players who carry it on their back lose it.

@@ -184,13 +184,11 @@ Vector2 PreferredSize(const RectTransform& element, float width) {
     if (own && own->preferredWidth >= 0 && own->preferredHeight >= 0) {
         wanted = {own->preferredWidth, own->preferredHeight};
     } else {
-        for (Component* component : element.gameObject.Components()) {
-            if (component == &element || !component->IsEnabled()) continue;
-            if (auto* content = dynamic_cast<SizedContent*>(component)) {
+        for (Component* component : element.gameObject.Components())
+            if (auto* content = component->IsEnabled() ? dynamic_cast<SizedContent*>(component) : nullptr) {
                 wanted = content->PreferredSize(width);
                 break;
             }
-        }
         if (own && own->preferredWidth >= 0) wanted.x = own->preferredWidth;
         if (own && own->preferredHeight >= 0) wanted.y = own->preferredHeight;
     }
