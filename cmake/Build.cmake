@@ -65,6 +65,40 @@ function(use_precompiled target part)
     "$<$<COMPILE_LANGUAGE:CXX>:SHELL:-Xclang -fno-pch-timestamp -include-pch \"${CMAKE_BINARY_DIR}/${part}.pch\">")
 endfunction()
 
+# Most of a file's compilation is reading headers, so a dozen files are compiled together: a batch includes them by their
+# paths from the project's folder, and ccache finds it from any checkout. Names that are local to a file must therefore
+# differ from others in their module.
+set(EGGSHIFT_BATCH 12 CACHE STRING "How many files are compiled together. 1: each by itself")
+
+# Adds source files to a target. The second argument is engine or game.
+function(add_files target part)
+  use_precompiled(${target} ${part})
+  list(LENGTH ARGN count)
+  if(count LESS_EQUAL 1 OR EGGSHIFT_BATCH LESS_EQUAL 1)
+    target_sources(${target} PRIVATE ${ARGN})
+    return()
+  endif()
+  math(EXPR batches "(${count} + ${EGGSHIFT_BATCH} - 1) / ${EGGSHIFT_BATCH}")
+  foreach(batch RANGE 1 ${batches})
+    math(EXPR first "${count} * (${batch} - 1) / ${batches}")
+    math(EXPR size "${count} * ${batch} / ${batches} - ${first}")
+    list(SUBLIST ARGN ${first} ${size} files)
+    list(TRANSFORM files REPLACE "^${CMAKE_SOURCE_DIR}/(.*)$" "#include \"\\1\"\n")
+    string(JOIN "" text ${files})
+    set(file ${CMAKE_BINARY_DIR}/batches/${target}/${batch}.cpp)
+    file(CONFIGURE OUTPUT ${file} CONTENT "${text}")
+    target_sources(${target} PRIVATE ${file})
+  endforeach()
+
+  # Nothing needs this, but it tells editors how each file is compiled, and `ninja engine_ui_files` does so.
+  add_library(${target}_files OBJECT EXCLUDE_FROM_ALL ${ARGN})
+  use_precompiled(${target}_files ${part})
+  target_include_directories(${target}_files PRIVATE $<TARGET_PROPERTY:${target},INCLUDE_DIRECTORIES>)
+  target_compile_definitions(${target}_files PRIVATE $<TARGET_PROPERTY:${target},COMPILE_DEFINITIONS>)
+endfunction()
+
+add_library(test_main OBJECT ${CMAKE_SOURCE_DIR}/engine/testing/Main.cpp) # of every test program
+
 # module(NAME [USES modules...] [LIBS libraries...])
 # Makes the library NAME from this folder and its subfolders. X_test.cpp goes into the program
 # NAME_tests, X_bench.cpp into the program bench. Modules are linked whole, as classes that only
@@ -84,8 +118,8 @@ function(module_from folder name)
   list(FILTER sources EXCLUDE REGEX "_(test|bench)\\.cpp$")
 
   string(REGEX REPLACE "_.*" "" part ${name})
-  add_library(${name} STATIC ${sources})
-  use_precompiled(${name} ${part})
+  add_library(${name} STATIC)
+  add_files(${name} ${part} ${sources})
   target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR})
   foreach(used ${arg_USES})
     target_link_libraries(${name} PUBLIC $<LINK_LIBRARY:WHOLE_ARCHIVE,${used}>)
@@ -93,9 +127,9 @@ function(module_from folder name)
   target_link_libraries(${name} PUBLIC ${arg_LIBS})
 
   if(tests)
-    add_executable(${name}_tests ${tests} ${CMAKE_SOURCE_DIR}/engine/testing/Main.cpp)
-    use_precompiled(${name}_tests ${part})
-    target_link_libraries(${name}_tests PRIVATE $<LINK_LIBRARY:WHOLE_ARCHIVE,${name}>)
+    add_executable(${name}_tests)
+    add_files(${name}_tests ${part} ${tests})
+    target_link_libraries(${name}_tests PRIVATE test_main $<LINK_LIBRARY:WHOLE_ARCHIVE,${name}>)
     add_tests_of(${name} ${tests})
   endif()
   if(benches)

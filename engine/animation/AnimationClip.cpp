@@ -18,7 +18,7 @@ Vector3 ReadVector(const Json& json) {
 }
 
 // The keys of one number. It changes smoothly between them and never overshoots.
-class Channel {
+class Track {
 public:
     void Add(float time, float value) { _curve.keys.push_back({time, value, 0, 0}); }
 
@@ -49,7 +49,7 @@ private:
 };
 
 struct Part {
-    Channel turn[3], move[3];
+    Track turn[3], move[3];
     Quaternion restTurn; // without keys
     Vector3 restMove;
     bool Moves() const { return move[0].HasKeys() || restMove != Vector3(); }
@@ -113,8 +113,7 @@ private:
             Add(name, &Part::move, time, ReadVector(move), {-1, 1, 1});
     }
 
-    void Add(const std::string& name, Channel (Part::*channels)[3], float time, Vector3 value,
-             Vector3 mirror) {
+    void Add(const std::string& name, Track (Part::*channels)[3], float time, Vector3 value, Vector3 mirror) {
         if (name.starts_with('*')) {
             Add("Left" + name.substr(1), channels, time, value, mirror);
             return Add("Right" + name.substr(1), channels, time, value * mirror, mirror);

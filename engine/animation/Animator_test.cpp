@@ -149,7 +149,7 @@ TEST_CASE("a mistake is reported for the file that contains it") {
 }
 
 namespace {
-struct CrewMember {
+struct Body {
     GameObject& object = Instantiate(*Assets::LoadTemplate("Prefabs/Crew/Body"));
     Animator& animator = *object.Get<Animator>();
     Witness& witness = object.Add<Witness>();
@@ -169,7 +169,7 @@ TEST_CASE("feet on the ground stay where they are while the body walks over them
     for (auto& gait : gaits) {
         INFO(gait.name);
         Stage stage;
-        CrewMember walker;
+        Body walker;
         walker.animator.SetFloat("Speed", gait.speed);
         walker.animator.SetFloat("Move_X", gait.x), walker.animator.SetFloat("Move_Y", gait.y);
 
@@ -202,7 +202,7 @@ TEST_CASE("feet on the ground stay where they are while the body walks over them
 
 TEST_CASE("hands reach their goals, eyes follow theirs, and both begin where the animation is") {
     Stage stage;
-    CrewMember crew;
+    Body crew;
     crew.object.transform.SetPose({3, 0, 5}, Quaternion::Euler(0, 70, 0));
     stage.Run(0.1);
     auto world = [&](Vector3 local) { return crew.object.transform.ToWorldPoint(local); };

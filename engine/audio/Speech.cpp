@@ -8,13 +8,13 @@ extern "C" cst_voice* register_cmu_us_slt(const char* folder);
 
 namespace {
 
-constexpr float Patience = 1.06f; // how much slower than usual it speaks
+constexpr float Slowness = 1.06f; // how much slower than usual it speaks
 
 cst_voice& TheVoice() {
     static cst_voice& voice = []() -> cst_voice& {
         flite_init();
         cst_voice* made = register_cmu_us_slt(nullptr);
-        feat_set_float(made->features, "duration_stretch", Patience);
+        feat_set_float(made->features, "duration_stretch", Slowness);
         return *made;
     }();
     return voice;

@@ -33,7 +33,7 @@ struct Nest {
 };
 DESCRIBE_RECORD(Nest, owner, mood, eggs, best, marks, place)
 
-std::vector<uint8_t> Bytes(const auto& value) {
+std::vector<uint8_t> Written(const auto& value) {
     WireWriter writer;
     TypeOf<std::decay_t<decltype(value)>>().Write(writer, &value);
     return writer.bytes;
@@ -63,7 +63,7 @@ TEST_CASE("whole numbers and texts take up the bytes that peers expect") {
                          {16777216, {0xFB, 0, 0, 0, 1}},
                          {UINT64_MAX, B(9, 0xFF)}};
     for (auto& [value, bytes] : unsignedCases) {
-        CHECK(Bytes(value) == bytes);
+        CHECK(Written(value) == bytes);
         CHECK(Read<uint64_t>(bytes) == value);
     }
     struct {
@@ -74,18 +74,18 @@ TEST_CASE("whole numbers and texts take up the bytes that peers expect") {
                        {INT32_MAX, {0xFB, 0xFE, 0xFF, 0xFF, 0xFF}},
                        {INT32_MIN, {0xFB, 0xFF, 0xFF, 0xFF, 0xFF}}};
     for (auto& [value, bytes] : signedCases) {
-        CHECK(Bytes(value) == bytes);
+        CHECK(Written(value) == bytes);
         CHECK(Read<int32_t>(bytes) == value);
     }
     CHECK(Read<uint32_t>({0xF1, 0}) == 240); // a longer form than necessary
 
-    CHECK(Bytes(std::string("abc")) == B{4, 0, 'a', 'b', 'c'});
-    CHECK(Bytes(std::string()) == B{1, 0});
-    CHECK(Bytes(std::optional<std::string>()) == B{0, 0});
-    CHECK(Bytes(std::vector<int>{5}) == B{2, 10});
-    CHECK(Bytes(std::optional<std::vector<int>>()) == B{0});
-    CHECK(Bytes(std::optional(std::vector<int>())) == B{1});
-    CHECK(Bytes(Vector3Int{1, 2, -3}).size() == 12);
+    CHECK(Written(std::string("abc")) == B{4, 0, 'a', 'b', 'c'});
+    CHECK(Written(std::string()) == B{1, 0});
+    CHECK(Written(std::optional<std::string>()) == B{0, 0});
+    CHECK(Written(std::vector<int>{5}) == B{2, 10});
+    CHECK(Written(std::optional<std::vector<int>>()) == B{0});
+    CHECK(Written(std::optional(std::vector<int>())) == B{1});
+    CHECK(Written(Vector3Int{1, 2, -3}).size() == 12);
 
     WireWriter writer;
     writer.Text(std::string(65534, 'x'));
@@ -96,7 +96,7 @@ TEST_CASE("a record reads back from its bytes and from its JSON") {
     Nest nest{18446744073709551615u, Mood::Cross, {{"a\n\"b\"", 0.1f}, {"ü", 1e-20f}},
               Egg{"best", 3},        {},          {1, 2, 3}};
 
-    Nest fromWire = Read<Nest>(Bytes(nest));
+    Nest fromWire = Read<Nest>(Written(nest));
     std::string json = ToJson(nest);
     Nest fromJson = FromJson<Nest>(json);
     for (const Nest& copy : {fromWire, fromJson}) CHECK(TypeOf<Nest>().Equal(&copy, &nest));
@@ -128,15 +128,15 @@ TEST_CASE("a mistake in a text is reported with its line") {
 
 TEST_CASE("damaged bytes and texts end in an error, never in a crash or a large allocation") {
     Nest nest{7, Mood::Calm, std::vector<Egg>(20, Egg{"egg", 1}), {}, std::vector<int>{1, 2}, {}};
-    B whole = Bytes(nest);
+    B whole = Written(nest);
     for (size_t size = 0; size < whole.size(); ++size) {
         WireReader reader(std::span(whole).first(size));
         Nest copy;
         CHECK_THROWS_AS(TypeOf<Nest>().Read(reader, &copy), WireError);
     }
     for (double number : {double(NAN), double(INFINITY), -1e16}) {
-        CHECK_THROWS_AS(Read<double>(Bytes(number)), WireError);
-        CHECK_THROWS_AS(Read<float>(Bytes(float(number))), WireError);
+        CHECK_THROWS_AS(Read<double>(Written(number)), WireError);
+        CHECK_THROWS_AS(Read<float>(Written(float(number))), WireError);
     }
     Damage damage;
     std::string json = ToJson(nest, true);
@@ -181,5 +181,5 @@ TEST_CASE("curves, eases and gradients can be written in content") {
     CHECK(swing.curve.keys[0].outTangent == 4);
     CHECK(swing.ease == Ease::Punch);
     CHECK(swing.glow.Evaluate(0) == Color(1, 0, 0));
-    CHECK(Bytes(Ease::Punch) == B{32});
+    CHECK(Written(Ease::Punch) == B{32});
 }

@@ -37,7 +37,7 @@ std::shared_ptr<CameraShake> CameraShaker::StartShake(float magnitude, float rou
     auto shake = _shakes.emplace_back(std::make_shared<CameraShake>());
     shake->magnitude = magnitude, shake->roughness = roughness;
     shake->_fadeIn = fadeIn, shake->_level = fadeIn > 0 ? 0 : 1;
-    shake->_row = Peer::Current().GetRandom().Float(0, 1000);
+    shake->_row = Dice().Float(0, 1000);
     return shake;
 }
 

@@ -38,7 +38,7 @@ const std::shared_ptr<Material>& PlainMaterial(bool isPicture) {
     return isPicture ? puff : solid;
 }
 
-Random& Chance() { return Peer::Current().GetRandom(); }
+Random& Chance() { return Dice(); }
 }
 
 float ParticleSystem::Pick(Vector2 range) { return Chance().Float(range.x, range.y); }

@@ -66,7 +66,7 @@ private:
         if (!truth) s_wrongLine.compare_exchange_strong(none, line);
     }
     void Play() {
-        if (!s_quiet && Peer::Current().GetRandom().Int(0, 5) == 0) PlayAnyway();
+        if (!s_quiet && Dice().Int(0, 5) == 0) PlayAnyway();
     }
 
     bool _server = false, _client = false, _mine = false;
@@ -79,7 +79,7 @@ COMPONENT_CLASS(Imp) {
 }
 
 void Imp::PlayAnyway() {
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     std::vector<Imp*> all = GameObject::FindAll<Imp>(true);
     if (NetworkServer::IsActive() && all.size() < 20) {
         GameObject& imp = Instantiate(*Assets::LoadTemplate("Prefabs/Imp"));
@@ -118,7 +118,7 @@ void Imp::PlayAnyway() {
     }
 }
 
-std::string StateOf(CrewMember& member) {
+std::string ImpsOf(CrewMember& member) {
     return member.Do([] {
         std::map<uint32_t, std::string> all;
         for (Imp* imp : GameObject::FindAll<Imp>(true))
@@ -164,10 +164,10 @@ TEST_CASE("whatever networked objects do, their hooks come in pairs, and all pee
             crew.Run(1);
             rejoin();
             crew.Run(2);
-            std::string state = StateOf(crew.Host());
+            std::string state = ImpsOf(crew.Host());
             populated += !state.empty();
             for (size_t i = 1; i < crew.Size(); ++i) {
-                CHECK(StateOf(crew[i]) == state);
+                CHECK(ImpsOf(crew[i]) == state);
                 CHECK(!crew[i].Logged("malformed"));
             }
             s_quiet = false;

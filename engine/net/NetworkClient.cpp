@@ -28,22 +28,22 @@
 
 namespace {
 
-struct Notice {
+struct ClientNotice {
     enum Kind { Connected, Data, Disconnected } kind;
     ByteBuffer bytes = {};
     int channel = 0;
 };
 
-struct MessageHandler {
+struct ClientHandler {
     Hears hears;
     std::function<std::function<void()>(WireReader&)> read;
 };
 
 using Clock = std::chrono::steady_clock;
 
-struct State {
+struct ClientState {
     Transport* transport = nullptr; // null on the host
-    std::vector<Notice> notices;
+    std::vector<ClientNotice> notices;
     std::deque<ByteBuffer> waiting; // messages for later
     size_t waitingBytes = 0;
     Clock::time_point busySince;  // when this frame started to handle them
@@ -55,9 +55,9 @@ struct State {
     bool connected = false;
     ClientFault fault = ClientFault::Other;
     bool loadingScene = false;
-    std::unordered_map<MessageId, std::shared_ptr<MessageHandler>> handlers;
+    std::unordered_map<MessageId, std::shared_ptr<ClientHandler>> handlers;
 };
-PeerLocal<State> s_client;
+PeerLocal<ClientState> s_client;
 }
 
 bool NetworkClient::IsActive() { return s_client->server != nullptr; }
@@ -89,7 +89,7 @@ NetworkIdentity* NetworkClient::Find(uint32_t netId) { return ClientObjects::Fin
 
 void NetworkClient::SetHandler(MessageId id, Hears hears, Handler handler) {
     if (handler)
-        s_client->handlers[id] = std::make_shared<MessageHandler>(hears, std::move(handler));
+        s_client->handlers[id] = std::make_shared<ClientHandler>(hears, std::move(handler));
     else
         s_client->handlers.erase(id);
 }
@@ -97,7 +97,7 @@ void NetworkClient::SetHandler(MessageId id, Hears hears, Handler handler) {
 // Messages from the server
 
 void NetworkClient::Receive(ByteSpan message) {
-    State& client = *s_client;
+    ClientState& client = *s_client;
     if (!client.server) return;
     WireReader reader(message, &NetworkReferences());
     try {
@@ -112,7 +112,7 @@ void NetworkClient::Receive(ByteSpan message) {
             LogWarning("[NetworkClient] dropped {}: nobody handles it", NameOfMessage(id));
             return;
         }
-        std::shared_ptr<MessageHandler> handler = found->second; // kept alive, since it can remove itself
+        std::shared_ptr<ClientHandler> handler = found->second; // kept alive, since it can remove itself
         if (!client.server->_authenticated && handler->hears != Hears::Everyone) {
             LogWarning("[NetworkClient] dropped {}: not authenticated", NameOfMessage(id));
             return;
@@ -152,14 +152,14 @@ void NetworkClient::FinishScene() {
 // The session
 
 void NetworkClient::Connect(Transport& transport, const std::string& address) {
-    State& client = *s_client;
+    ClientState& client = *s_client;
     client.server = std::make_unique<Connection>(Connection::ToServer, 0, address, false);
     client.transport = &transport;
-    transport.onClientConnected = [&client] { client.notices.push_back({Notice::Connected}); };
+    transport.onClientConnected = [&client] { client.notices.push_back({ClientNotice::Connected}); };
     transport.onClientData = [&client](ByteSpan bytes, int channel) {
-        client.notices.push_back({Notice::Data, ByteBuffer(bytes.begin(), bytes.end()), channel});
+        client.notices.push_back({ClientNotice::Data, ByteBuffer(bytes.begin(), bytes.end()), channel});
     };
-    transport.onClientDisconnected = [&client] { client.notices.push_back({Notice::Disconnected}); };
+    transport.onClientDisconnected = [&client] { client.notices.push_back({ClientNotice::Disconnected}); };
     client.fault = ClientFault::Other;
     transport.onClientError = [&client](ClientFault fault, const std::string& reason) {
         client.fault = fault;
@@ -183,7 +183,7 @@ void NetworkClient::Accept() {
 }
 
 void NetworkClient::Stop() {
-    State& client = *s_client;
+    ClientState& client = *s_client;
     if (!client.server) return;
     if (client.transport) client.transport->ClientDisconnect();
     ClientObjects::RemoveAll();
@@ -200,7 +200,7 @@ void NetworkClient::Stop() {
 }
 
 void NetworkClient::ReceiveAll() {
-    State& client = *s_client;
+    ClientState& client = *s_client;
     client.ended.clear();
     if (!client.transport) {
         // The first frame at home takes down the other player's world, which can be too much as well.
@@ -212,19 +212,19 @@ void NetworkClient::ReceiveAll() {
     client.transport->ClientEarlyUpdate();
     client.busySince = Clock::now();
     HandleWaiting();
-    std::vector<Notice> notices;
+    std::vector<ClientNotice> notices;
     notices.swap(client.notices);
     // A handler can end the session, and even start another, for which the rest isn't meant.
     Connection* server = client.server.get();
     auto handle = [&](ByteSpan message) {
         if (client.server.get() == server) Handle(message);
     };
-    for (Notice& notice : notices) {
+    for (ClientNotice& notice : notices) {
         if (client.server.get() != server) return;
         server->_heardAt = Time::Unscaled();
-        if (notice.kind == Notice::Connected) {
+        if (notice.kind == ClientNotice::Connected) {
             Peer::Current().Run("network", nullptr, &Connected);
-        } else if (notice.kind == Notice::Disconnected) {
+        } else if (notice.kind == ClientNotice::Disconnected) {
             // Messages sent before the end still count, such as the reason for it; but not objects without
             // their scene.
             if (std::exchange(client.loadingScene, false)) ClientObjects::RemoveAll();
@@ -265,7 +265,7 @@ constexpr size_t MostWaitingBytes = 16 * LargestFromServer; // as much as the la
 constexpr size_t Overhead = 64;                             // of a waiting message
 
 void NetworkClient::Handle(ByteSpan message) {
-    State& client = *s_client;
+    ClientState& client = *s_client;
     if (client.waiting.empty() && !MustWait()) return HandleNow(message);
     if (client.server->IsEnding()) return;
     client.waiting.emplace_back(message.begin(), message.end());
@@ -286,7 +286,7 @@ void NetworkClient::HandleWaiting() {
 }
 
 void NetworkClient::SendAll() {
-    State& client = *s_client;
+    ClientState& client = *s_client;
     if (!client.transport) return;
     if (client.connected)
         client.server->_traffic->outbox.Flush(*client.transport, [&](ByteSpan bytes, int channel) {
@@ -302,5 +302,5 @@ struct ClientFrame {
     static void Receive() { NetworkClient::ReceiveAll(); }
     static void Send() { NetworkClient::SendAll(); }
 };
-static FrameHook s_receive(FrameStep::Receive, "Network: client", &ClientFrame::Receive, 1);
-static FrameHook s_send(FrameStep::Send, "Network: client", &ClientFrame::Send, 1);
+static FrameHook s_clientReceive(FrameStep::Receive, "Network: client", &ClientFrame::Receive, 1);
+static FrameHook s_clientSend(FrameStep::Send, "Network: client", &ClientFrame::Send, 1);

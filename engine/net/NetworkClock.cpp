@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr double Interval = 1, FirstInterval = 0.1; // between pings, and between the first ones
+constexpr double PingInterval = 1, FirstPingInterval = 0.1; // between pings, and between the first ones
 constexpr size_t Samples = 10;
 constexpr double Glide = 0.1; // how much faster or slower the clock runs until it is right
 constexpr double Jump = 0.5;  // an error larger than this is corrected at once, if it means going forwards
@@ -27,12 +27,12 @@ struct Sample {
     double roundTrip, offset;
 };
 
-struct State {
+struct ClockState {
     std::deque<Sample> samples;
     double offset = 0; // from this peer's clock to the server's
     double lastPing = -1e9;
 };
-PeerLocal<State> s_clock;
+PeerLocal<ClockState> s_clock;
 
 double BestOffset() {
     auto best = std::min_element(s_clock->samples.begin(), s_clock->samples.end(),
@@ -75,7 +75,7 @@ void NetworkClock::Receive(Connection& from, MessageId id, WireReader& reader) {
         from._roundTrip == 0 ? roundTrip : from._roundTrip + (roundTrip - from._roundTrip) * 0.2;
     if (NetworkServer::IsActive()) return;
 
-    State& clock = *s_clock;
+    ClockState& clock = *s_clock;
     bool first = clock.samples.empty();
     clock.samples.push_back({roundTrip, theirs + roundTrip / 2 - now});
     if (clock.samples.size() > Samples) clock.samples.pop_front();
@@ -83,17 +83,17 @@ void NetworkClock::Receive(Connection& from, MessageId id, WireReader& reader) {
 }
 
 void NetworkClock::Advance() {
-    State& clock = *s_clock;
+    ClockState& clock = *s_clock;
     if (clock.samples.empty()) return;
     double error = BestOffset() - clock.offset, most = Glide * double(Time::UnscaledDelta());
     clock.offset += error > Jump ? error : std::clamp(error, -most, most);
 }
 
 void NetworkClock::SendPings() {
-    State& clock = *s_clock;
+    ClockState& clock = *s_clock;
     double now = Time::Unscaled();
     if (now - clock.lastPing <
-        (clock.samples.size() < Samples && !NetworkServer::IsActive() ? FirstInterval : Interval))
+        (clock.samples.size() < Samples && !NetworkServer::IsActive() ? FirstPingInterval : PingInterval))
         return;
     clock.lastPing = now;
     WireWriter ping;

@@ -27,7 +27,7 @@ namespace {
 constexpr double ShortestBlock = 1.0 / 60; // above 60 frames a second, a block holds several frames
 
 // Something that the transport has reported since the last frame.
-struct Notice {
+struct ServerNotice {
     enum Kind { Connected, Data, Disconnected } kind;
     int connection;
     std::string address = {};
@@ -35,22 +35,22 @@ struct Notice {
     int channel = 0;
 };
 
-struct MessageHandler {
+struct ServerHandler {
     Hears hears;
     std::function<std::function<void()>(Connection&, WireReader&)> read;
 };
 
-struct State {
+struct ServerState {
     bool active = false;
     Transport* transport = nullptr;
-    std::vector<Notice> notices;
+    std::vector<ServerNotice> notices;
     double lastBlock = 0;
 
     std::vector<Connection*> connections;
     Connection* ownClient = nullptr;
     std::vector<std::unique_ptr<Connection>> all; // including ended ones, as code may still be inside them
     Event<Connection&> disconnected;
-    std::unordered_map<MessageId, std::shared_ptr<MessageHandler>> handlers;
+    std::unordered_map<MessageId, std::shared_ptr<ServerHandler>> handlers;
 
     // How much of the server each client can use. The game's own clients stay far below this.
     ClientAllowance messages{600, 1800}, bytes{256 << 10, 768 << 10}, seconds{0.25, 0.75};
@@ -58,7 +58,7 @@ struct State {
     bool changingScene = false;
     std::string scene; // the one that clients have to load; "" for none
 };
-PeerLocal<State> s_server;
+PeerLocal<ServerState> s_server;
 }
 
 bool NetworkServer::IsActive() { return s_server->active; }
@@ -83,7 +83,7 @@ Event<Connection&>& NetworkServer::Disconnected() { return s_server->disconnecte
 
 void NetworkServer::SetHandler(MessageId id, Hears hears, Handler handler) {
     if (handler)
-        s_server->handlers[id] = std::make_shared<MessageHandler>(hears, std::move(handler));
+        s_server->handlers[id] = std::make_shared<ServerHandler>(hears, std::move(handler));
     else
         s_server->handlers.erase(id);
 }
@@ -128,13 +128,13 @@ void NetworkServer::BeginReload() {
 // Messages from clients
 
 void NetworkServer::Receive(Connection& sender, ByteSpan message) {
-    State& server = *s_server;
+    ServerState& server = *s_server;
     WireReader reader(message, &NetworkReferences());
     try {
         MessageId id = reader.Fixed16();
         bool isPing = id == SessionMessage::Ping || id == SessionMessage::Pong;
         auto found = server.handlers.find(id);
-        std::shared_ptr<MessageHandler> handler; // kept alive, since it can remove itself
+        std::shared_ptr<ServerHandler> handler; // kept alive, since it can remove itself
         if (found != server.handlers.end()) handler = found->second;
         if (!sender._authenticated && !isPing && !(handler && handler->hears == Hears::Everyone))
             return sender.Refuse(NameOfMessage(id), "not authenticated");
@@ -162,7 +162,7 @@ void NetworkServer::Receive(Connection& sender, ByteSpan message) {
 // Connections
 
 void NetworkServer::Add(std::unique_ptr<Connection> added) {
-    State& server = *s_server;
+    ServerState& server = *s_server;
     Connection& connection = *added;
     server.all.push_back(std::move(added));
     server.connections.push_back(&connection);
@@ -186,7 +186,7 @@ void NetworkServer::SendScene(Connection& connection) {
 }
 
 void NetworkServer::Remove(Connection& connection) {
-    State& server = *s_server;
+    ServerState& server = *s_server;
     if (!connection.IsAlive()) return;
     std::erase(server.connections, &connection);
     if (server.ownClient == &connection) server.ownClient = nullptr;
@@ -210,7 +210,7 @@ void NetworkServer::ConnectOwnClient() {
 // Scenes
 
 void NetworkServer::BeginSceneChange(const std::string& name) {
-    State& server = *s_server;
+    ServerState& server = *s_server;
     server.changingScene = true;
     server.scene = name;
     for (Connection* connection : server.connections)
@@ -220,7 +220,7 @@ void NetworkServer::BeginSceneChange(const std::string& name) {
 bool NetworkServer::IsChangingScene() { return s_server->changingScene; }
 
 void NetworkServer::EndSceneChange() {
-    State& server = *s_server;
+    ServerState& server = *s_server;
     server.changingScene = false;
     for (Connection* connection : std::vector(server.connections))
         if (connection->_authenticated) SendScene(*connection);
@@ -229,18 +229,19 @@ void NetworkServer::EndSceneChange() {
 // The session
 
 void NetworkServer::Start(Transport* transport) {
-    State& server = *s_server;
+    ServerState& server = *s_server;
     server.active = true;
     server.transport = transport;
     if (!transport) return;
     transport->onServerConnected = [&server](int id, const std::string& address) {
-        server.notices.push_back({Notice::Connected, id, address});
+        server.notices.push_back({ServerNotice::Connected, id, address});
     };
     transport->onServerData = [&server](int id, ByteSpan bytes, int channel) {
-        server.notices.push_back({Notice::Data, id, {}, ByteBuffer(bytes.begin(), bytes.end()), channel});
+        server.notices.push_back(
+            {ServerNotice::Data, id, {}, ByteBuffer(bytes.begin(), bytes.end()), channel});
     };
     transport->onServerDisconnected = [&server](int id) {
-        server.notices.push_back({Notice::Disconnected, id});
+        server.notices.push_back({ServerNotice::Disconnected, id});
     };
     transport->onServerError = [](int id, const std::string& reason) {
         LogWarning("[NetworkServer] connection {}: {}", id, reason);
@@ -249,7 +250,7 @@ void NetworkServer::Start(Transport* transport) {
 }
 
 void NetworkServer::Stop() {
-    State& server = *s_server;
+    ServerState& server = *s_server;
     if (server.transport) {
         CloseBlocks(); // sends the last messages, such as why the session ends
         server.transport->ServerLateUpdate();
@@ -267,17 +268,17 @@ void NetworkServer::Stop() {
 }
 
 void NetworkServer::ReceiveAll() {
-    State& server = *s_server;
+    ServerState& server = *s_server;
     std::erase_if(server.all, [](const auto& connection) { return !connection->IsAlive(); });
     if (!server.transport) return;
     server.transport->ServerEarlyUpdate();
-    std::vector<Notice> notices;
+    std::vector<ServerNotice> notices;
     notices.swap(server.notices);
     // Each message is a piece of game code of its own: the host's own client gets what it sends right after.
     auto run = [](auto&& function) { Peer::Current().Run("network", nullptr, function); };
-    for (Notice& notice : notices) {
+    for (ServerNotice& notice : notices) {
         if (!server.active) return; // a handler has ended the session
-        if (notice.kind == Notice::Connected) {
+        if (notice.kind == ServerNotice::Connected) {
             run([&] {
                 Add(std::make_unique<Connection>(Connection::ToClient, notice.connection, notice.address,
                                                  false));
@@ -286,7 +287,7 @@ void NetworkServer::ReceiveAll() {
         }
         Connection* connection = FindConnection(notice.connection);
         if (!connection) continue;
-        if (notice.kind == Notice::Disconnected) {
+        if (notice.kind == ServerNotice::Disconnected) {
             run([&] { Remove(*connection); });
             continue;
         }
@@ -313,7 +314,7 @@ void NetworkServer::ReceiveAll() {
 }
 
 void NetworkServer::SendAll() {
-    State& server = *s_server;
+    ServerState& server = *s_server;
     double now = Time::Unscaled();
     bool closes = server.active && now - server.lastBlock > ShortestBlock - 0.001;
     if (closes) {
@@ -329,7 +330,7 @@ void NetworkServer::SendAll() {
 }
 
 void NetworkServer::CloseBlocks() {
-    State& server = *s_server;
+    ServerState& server = *s_server;
     ServerObjects::SendChanges();
     for (Connection* connection : server.connections) {
         if (connection->IsLocal()) continue;
@@ -343,5 +344,5 @@ struct ServerFrame {
     static void Receive() { NetworkServer::ReceiveAll(); }
     static void Send() { NetworkServer::SendAll(); }
 };
-static FrameHook s_receive(FrameStep::Receive, "Network: server", &ServerFrame::Receive);
-static FrameHook s_send(FrameStep::Send, "Network: server", &ServerFrame::Send, 1);
+static FrameHook s_serverReceive(FrameStep::Receive, "Network: server", &ServerFrame::Receive);
+static FrameHook s_serverSend(FrameStep::Send, "Network: server", &ServerFrame::Send, 1);

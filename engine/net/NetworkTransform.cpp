@@ -69,7 +69,7 @@ void FollowedObjects::Send() {
 }
 
 static FrameHook s_follow(FrameStep::DrawnPoses, "Network transforms", &FollowedObjects::Follow, 1);
-static FrameHook s_send(FrameStep::Send, "Network transforms", &FollowedObjects::Send);
+static FrameHook s_sendPoses(FrameStep::Send, "Network transforms", &FollowedObjects::Send);
 
 uint32_t NetworkTransform::Milliseconds() { return uint32_t(int64_t(Network::Time() * 1000)); }
 

@@ -22,14 +22,14 @@ TestContent BallContent() {
                                                 "Rigidbody": {}, "SphereCollider": {}}})"}};
 }
 
-struct Game {
+struct BallGame {
     TestContent content = BallContent();
     Crew<> crew{1, content.path};
     CrewMember& host = crew.Host();
     CrewMember& owner = crew.Join({.delay = 0.08, .jitter = 0.01, .loss = 0.05});
     CrewMember& watcher = crew.Join({.delay = 0.08, .jitter = 0.01, .loss = 0.05});
 
-    Game() {
+    BallGame() {
         crew.RunUntil([&] { return owner.InWorld() && watcher.InWorld(); }, 10);
         host.Do([] {
             NetworkServer::Spawn(Instantiate(*Assets::LoadTemplate("Prefabs/Ball"), {0, 5, 0}, {}));
@@ -70,7 +70,7 @@ struct Game {
 }
 
 TEST_CASE("a moving ball glides over a bad line, and stops where it was stopped") {
-    Game game;
+    BallGame game;
     game.Give(1);
     game.crew.Run(0.5);
     CHECK(game.Simulates(game.owner));
@@ -100,7 +100,7 @@ TEST_CASE("a moving ball glides over a bad line, and stops where it was stopped"
 }
 
 TEST_CASE("after a teleport, a reset or a new owner, no earlier pose moves the ball") {
-    Game game;
+    BallGame game;
     game.Give(1);
     game.crew.Run(0.5);
     for (CrewMember* member : {&game.owner, &game.host})
@@ -144,7 +144,7 @@ TEST_CASE("after a teleport, a reset or a new owner, no earlier pose moves the b
 }
 
 TEST_CASE("exactly one peer simulates the ball, apart from those that disable its transform") {
-    Game game;
+    BallGame game;
     struct {
         MovedBy mover;
         int owner;
@@ -186,7 +186,7 @@ TEST_CASE("poses of moving objects are small and accurate, and none is outside t
         CHECK(writer.bytes.size() <= 22);
     }
 
-    Game game;
+    BallGame game;
     game.Give(1);
     game.crew.Run(0.5);
     Vector3 before = game.Place(game.host);

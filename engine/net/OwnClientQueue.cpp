@@ -19,11 +19,11 @@ struct Entry {
     ByteBuffer message;
 };
 
-struct State {
+struct Queue {
     std::deque<Entry> entries;
     bool asked = false; // a pass is running, or will be
 };
-PeerLocal<State> s_queue;
+PeerLocal<Queue> s_queue;
 }
 
 struct OwnClientFrame {
@@ -44,7 +44,7 @@ void OwnClientQueue::Clear() { s_queue->entries.clear(); }
 // One pass. Anything sent during it joins it, up to a limit: two handlers that answer each other for ever
 // must not stop the frame.
 void OwnClientQueue::Empty() {
-    State& queue = *s_queue;
+    Queue& queue = *s_queue;
     queue.asked = true;
     for (size_t left = queue.entries.size() + MostAdditions; !queue.entries.empty(); --left) {
         if (left == 0) {

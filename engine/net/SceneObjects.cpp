@@ -16,7 +16,7 @@
 
 namespace {
 
-PeerLocal<std::unordered_map<uint64_t, Ref<NetworkIdentity>>> s_waiting;
+PeerLocal<std::unordered_map<uint64_t, Ref<NetworkIdentity>>> s_asleep;
 
 std::string PathOf(const GameObject& object) {
     if (!object.id.empty()) return "#" + object.id;
@@ -55,9 +55,9 @@ void SceneObjects::GiveIds(std::string_view scene, const std::vector<GameObject*
 }
 
 void SceneObjects::Hide(Scene& scene) {
-    std::erase_if(*s_waiting, [](const auto& each) { return !each.second; }); // of earlier scenes
+    std::erase_if(*s_asleep, [](const auto& each) { return !each.second; }); // of earlier scenes
     for (NetworkIdentity* identity : AllIn(scene)) {
-        (*s_waiting)[identity->_sceneId] = identity;
+        (*s_asleep)[identity->_sceneId] = identity;
         identity->_activeInScene = identity->gameObject.IsActiveSelf();
         identity->gameObject.SetActive(false);
     }
@@ -65,15 +65,15 @@ void SceneObjects::Hide(Scene& scene) {
 
 // As it is in the scene's file.
 NetworkIdentity* SceneObjects::Wake(uint64_t sceneId) {
-    auto found = s_waiting->find(sceneId);
-    if (found == s_waiting->end() || !found->second) return nullptr;
+    auto found = s_asleep->find(sceneId);
+    if (found == s_asleep->end() || !found->second) return nullptr;
     Ref<NetworkIdentity> identity = found->second;
     identity->gameObject.SetActive(identity->_activeInScene);
     return identity.Get(); // its Awake may have destroyed it
 }
 
 void SceneObjects::WakeTheRest() {
-    for (const auto& [id, waiting] : std::map(s_waiting->begin(), s_waiting->end())) {
+    for (const auto& [id, waiting] : std::map(s_asleep->begin(), s_asleep->end())) {
         if (!waiting || waiting->_spawned || waiting->IsLoose()) continue;
         LogWarning("[NetworkClient] the server has left out '{}'", waiting->gameObject.name);
         if (NetworkIdentity* identity = Wake(id)) identity->WakeAll();

@@ -97,7 +97,7 @@ struct Result {
     bool operator==(const Result&) const = default;
 };
 
-std::string StateOf(CrewMember& member) {
+std::string DoorsOf(CrewMember& member) {
     return member.Do([] {
         std::string state;
         std::map<uint32_t, Door*> doors;
@@ -170,12 +170,12 @@ Result PlayWithDoors(const std::string& content, uint32_t seed, bool threads) {
     crew.Run(3);
 
     for (size_t i = 1; i < crew.Size(); ++i) {
-        CHECK(StateOf(crew[i]) == StateOf(crew.Host()));
+        CHECK(DoorsOf(crew[i]) == DoorsOf(crew.Host()));
         CHECK(crew[i].log == std::vector<std::string>());
     }
     CHECK(StoryOf(crew[1]) == StoryOf(crew[2]));
     CHECK(StoryOf(crew[1]) == StoryOf(crew[3]));
-    CHECK(StateOf(late).size() > 20);
+    CHECK(DoorsOf(late).size() > 20);
     return {{StoryOf(crew.Host()), StoryOf(crew[1])}};
 }
 }
@@ -245,7 +245,7 @@ TEST_CASE("separate programs see the same over UDP") {
         return ++step == 200;
     });
     host.Do([&] { doors[0]->Send<&Door::RpcCreak>(-1.0f); }); // the end
-    std::string state = StateOf(host);
+    std::string state = DoorsOf(host);
     CHECK(host.RunUntil([&] { return clients() == 0; }));
     for (std::FILE* program : programs) CHECK(pclose(program) == 0);
 
@@ -272,5 +272,5 @@ TEST_CASE("a client in a program of its own" * doctest::skip()) {
         return StoryOf(client).find("creak-1 ") != std::string::npos;
     }));
     CHECK(client.log.empty());
-    std::ofstream(std::getenv("STORY")) << StateOf(client) << StoryOf(client);
+    std::ofstream(std::getenv("STORY")) << DoorsOf(client) << StoryOf(client);
 }

@@ -110,11 +110,11 @@ private:                                                                        
         static const Class made(#T, &Super::StaticClass(), CreatorOf<T>(), OverriddenHooks(), &Describe);    \
         return made;                                                                                         \
     }                                                                                                        \
-    [[maybe_unused]] static const Class& CLASS_LINE(s_class, __LINE__) = T::StaticClass();                   \
+    [[maybe_unused]] static const Class& CLASS_NUMBER(s_class, __COUNTER__) = T::StaticClass();              \
     void T::Describe([[maybe_unused]] Class& type)
 
-#define CLASS_LINE(name, line) CLASS_JOIN(name, line)
-#define CLASS_JOIN(name, line) name##line
+#define CLASS_NUMBER(name, number) CLASS_JOIN(name, number)
+#define CLASS_JOIN(name, number) name##number
 
 #define FIELDS(...)                                                                                          \
     __VA_OPT__(static const Type::Field described[] = {FOR_EACH(FIELD_ENTRY, __VA_ARGS__)};                  \

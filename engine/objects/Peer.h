@@ -116,6 +116,8 @@ private:
     bool _quitting = false;
 };
 
+inline Random& Dice() { return Peer::Current().GetRandom(); }
+
 template <class T>
 class PeerLocal {
 public:

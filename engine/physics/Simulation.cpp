@@ -24,8 +24,8 @@ FrameHook s_install(FrameStep::InstallColliders, "Physics", [] {
     s_simulation->Sync();
     s_simulation->bodies.ShowAll();
 });
-FrameHook s_step(FrameStep::Simulate, "Physics", [] { s_simulation->Step(); });
-FrameHook s_draw(FrameStep::DrawnPoses, "Physics", [] {
+FrameHook s_simulate(FrameStep::Simulate, "Physics", [] { s_simulation->Step(); });
+FrameHook s_drawBodies(FrameStep::DrawnPoses, "Physics", [] {
     s_simulation->Sync();
     s_simulation->bodies.DrawAll();
 });

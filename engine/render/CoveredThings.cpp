@@ -12,7 +12,7 @@
 
 namespace {
 
-const std::shared_ptr<Mesh>& Box() {
+const std::shared_ptr<Mesh>& UnitBox() {
     static const auto& box = *new std::shared_ptr<Mesh>([] {
         auto mesh = std::make_shared<Mesh>();
         for (int i = 0; i < 8; ++i)
@@ -52,7 +52,7 @@ void CoveredThings::AddWhatShows(const View& view, DrawList& list) {
     DrawList boxes(view), late(view, true);
     for (const Thing& thing : _things) {
         Matrix4 pose = Matrix4::Pose(thing.box.Center(), {}, thing.box.Extents());
-        boxes.Add(Box(), 0, plain, {&pose, 1});
+        boxes.Add(UnitBox(), 0, plain, {&pose, 1});
     }
     boxes.Sort();
     boxes.Upload();
@@ -61,7 +61,7 @@ void CoveredThings::AddWhatShows(const View& view, DrawList& list) {
     glDepthMask(GL_FALSE);
     for (size_t i = 0; i < _things.size(); ++i) {
         glBeginQuery(GL_ANY_SAMPLES_PASSED, Query(i));
-        DrawMesh(*Box(), 0, uint32_t(i), 1);
+        DrawMesh(*UnitBox(), 0, uint32_t(i), 1);
         glEndQuery(GL_ANY_SAMPLES_PASSED);
     }
     glDepthMask(GL_TRUE);

@@ -10,7 +10,7 @@ namespace {
 constexpr double AskAgainAfter = 0.2;
 constexpr int MostQuestions = 5; // with one cookie
 constexpr int FewQuestions = 10; // without an answer, before giving up
-constexpr int MostDatagramsInAFrame = 20000;
+constexpr int MostReceivedInAFrame = 20000;
 }
 
 StreamClient::StreamClient(Transport& owner, std::unique_ptr<DatagramSocket> socket, const Address& server,
@@ -25,7 +25,7 @@ void StreamClient::Send(std::span<const uint8_t> message, int channel) {
 
 void StreamClient::Receive(double now) {
     Address from;
-    for (int i = 0; i < MostDatagramsInAFrame && !_ended; i++) {
+    for (int i = 0; i < MostReceivedInAFrame && !_ended; i++) {
         auto datagram = _socket->Receive(from);
         if (!datagram) break;
         if (from == _server)

@@ -27,12 +27,10 @@ COMPONENT_CLASS(AgitationManager) {
 }
 
 namespace {
-PeerLocal<Ref<AgitationManager>> s_instance;
 PeerLocal<Event<Vector3, float>> s_disturbed;
 PeerLocal<int> s_crewSize;
 }
 
-AgitationManager* AgitationManager::Instance() { return s_instance->Get(); }
 Event<Vector3, float>& AgitationManager::Disturbed() { return *s_disturbed; }
 int& AgitationManager::CrewSizeOverride() { return *s_crewSize; }
 
@@ -230,7 +228,7 @@ void AgitationManager::DebugSeedDangerClusters(int clusters) {
     if (!_field.Exists())
         return LogWarning("[AgitationManager] Heat grid not ready, can't seed danger clusters");
     if (!_eggMesh) return LogWarning("[AgitationManager] No egg mesh or terrain for danger clusters");
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     clusters = std::max(1, clusters);
     for (int i = 0; i < clusters; ++i) {
         Vector3 middle = _eggMesh->GetOuterPoint(random.OnSphere()) * random.Float(0.8f, 1);

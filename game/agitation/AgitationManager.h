@@ -10,6 +10,7 @@
 
 #include "engine/net/NetworkComponent.h"
 #include "engine/objects/Event.h"
+#include "engine/objects/Singleton.h"
 #include "game/agitation/HeatField.h"
 
 #include <optional>
@@ -25,12 +26,10 @@ struct AgitationSaveData {
     RECORD(AgitationSaveData);
 };
 
-class AgitationManager : public NetworkComponent {
+class AgitationManager : public NetworkComponent, public Singleton<AgitationManager> {
     COMPONENT(AgitationManager, NetworkComponent);
 
 public:
-    static AgitationManager* Instance(); // null in scenes where the egg minds nothing
-
     // On any peer. Without a manager the egg is calm.
     static float Agitation01();
     static bool IsFull();

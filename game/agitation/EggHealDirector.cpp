@@ -17,9 +17,6 @@ COMPONENT_CLASS(EggHealDirector) {
                    coolFraction);
 }
 
-static PeerLocal<Ref<EggHealDirector>> s_instance;
-EggHealDirector* EggHealDirector::Instance() { return s_instance->Get(); }
-
 void EggHealDirector::Awake() {
     *s_instance = this;
     if (!_terrainSync) LogError("[EggHealDirector] No EggTerrainSync assigned");

@@ -5,18 +5,17 @@
 #include "engine/objects/Component.h"
 #include "engine/objects/References.h"
 #include "engine/objects/Routine.h"
+#include "engine/objects/Singleton.h"
 
 #include <string>
 
 class AgitationManager;
 class EggTerrainSync;
 
-class EggHealDirector : public Component {
+class EggHealDirector : public Component, public Singleton<EggHealDirector> {
     COMPONENT(EggHealDirector, Component);
 
 public:
-    static EggHealDirector* Instance(); // null in scenes without one
-
     bool IsHealing() const { return _isHealing; }
     bool ServerHasHealableSpot() const;
     void ServerCloseHotSpotsNow(); // does nothing if there are none, or while it is healing

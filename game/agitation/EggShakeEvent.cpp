@@ -23,17 +23,15 @@ COMPONENT_CLASS(EggShakeEvent) {
 }
 
 namespace {
-PeerLocal<Ref<EggShakeEvent>> s_instance;
 PeerLocal<Event<float, float>> s_lightsShaken;
 
 std::vector<int> PickRandom(std::vector<int> ids, int count) {
-    Shuffle(ids, Peer::Current().GetRandom());
+    Shuffle(ids, Dice());
     ids.resize(std::min(ids.size(), size_t(std::max(0, count))));
     return ids;
 }
 }
 
-EggShakeEvent* EggShakeEvent::Instance() { return s_instance->Get(); }
 Event<float, float>& EggShakeEvent::LightsShaken() { return *s_lightsShaken; }
 
 void EggShakeEvent::Awake() {

@@ -8,6 +8,7 @@
 #include "engine/objects/Event.h"
 #include "engine/objects/Routine.h"
 #include "engine/objects/SceneEvent.h"
+#include "engine/objects/Singleton.h"
 #include "game/audio/SoundFX.h"
 
 class EggMeshGenerator;
@@ -16,13 +17,12 @@ class EggShellSync;
 class EggTerrainSync;
 class ParticleSystem;
 
-class EggShakeEvent : public Component {
+class EggShakeEvent : public Component, public Singleton<EggShakeEvent> {
     COMPONENT(EggShakeEvent, Component);
 
 public:
     enum class Severity : uint8_t { Telegraph, Lurch };
 
-    static EggShakeEvent* Instance();           // null in scenes without one
     static Event<float, float>& LightsShaken(); // how much, from 0 to 1, and for how many seconds
 
     // On the server.

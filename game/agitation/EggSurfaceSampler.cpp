@@ -34,7 +34,7 @@ std::optional<EggSurfaceSampler::Spot> EggSurfaceSampler::LookInto(const EggMesh
     bool isFlesh = false;
     auto spot = Cast(from, -way, reach, &isFlesh);
     if (!spot) {
-        Vector3 askew = middle + Peer::Current().GetRandom().InSphere() * egg.Radius() - from;
+        Vector3 askew = middle + Dice().InSphere() * egg.Radius() - from;
         spot = Cast(from, askew.Normalized(), reach, &isFlesh);
     }
     return isFlesh ? spot : std::nullopt;
@@ -43,7 +43,7 @@ std::optional<EggSurfaceSampler::Spot> EggSurfaceSampler::LookInto(const EggMesh
 std::optional<EggSurfaceSampler::Spot>
 EggSurfaceSampler::FindExposedSpot(const EggMeshGenerator* egg, const EggShellManager* shell, int attempts) {
     if (!egg) return {};
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     std::vector<Vector3> holes = shell ? shell->HoleDirections() : std::vector<Vector3>();
     for (int i = 0; i < std::max(1, attempts) && !holes.empty(); ++i)
         if (auto spot = LookInto(*egg, holes[size_t(random.Int(0, int(holes.size())))])) return spot;

@@ -9,7 +9,7 @@
 
 COMPONENT_CLASS(AmbianceManager) { FIELDS(backgroundCrossfadeDuration, firstPlayClipOffset); }
 
-static StartUp s_make(StartUp::HiddenObjects, "AmbianceManager", [] {
+static StartUp s_makeManager(StartUp::HiddenObjects, "AmbianceManager", [] {
     GameObject& object = GameObject::Create("[AmbianceManager]");
     object.Persist();
     object.Add<AmbianceManager>();
@@ -98,5 +98,5 @@ void AmbianceManager::StartForeground() {
 
 void AmbianceManager::ScheduleForeground() {
     Vector2 range = _profile ? _profile->foregroundIntervalRange : Vector2(8, 20);
-    _nextForegroundAt = Time::Unscaled() + double(Peer::Current().GetRandom().Float(range.x, range.y));
+    _nextForegroundAt = Time::Unscaled() + double(Dice().Float(range.x, range.y));
 }

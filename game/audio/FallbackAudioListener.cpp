@@ -8,9 +8,7 @@
 
 COMPONENT_CLASS(FallbackAudioListener) { type.order = 10000; }
 
-static PeerLocal<Ref<FallbackAudioListener>> s_instance;
-
-static StartUp s_make(StartUp::AfterScene, "FallbackAudioListener", [] {
+static StartUp s_makeListener(StartUp::AfterScene, "FallbackAudioListener", [] {
     GameObject& object = GameObject::Create("FallbackAudioListener");
     object.transform.SetPosition({0, -5000, 0});
     object.Persist();

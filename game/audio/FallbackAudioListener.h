@@ -2,10 +2,11 @@
 #pragma once
 
 #include "engine/objects/Component.h"
+#include "engine/objects/Singleton.h"
 
 class AudioListener;
 
-class FallbackAudioListener : public Component {
+class FallbackAudioListener : public Component, public Singleton<FallbackAudioListener> {
     COMPONENT(FallbackAudioListener, Component);
 
 public:

@@ -10,8 +10,6 @@
 DESCRIBE_RECORD(SoundDefinition, name, clips, volume, volumeRandom, pitchRandom, mixerGroup, priority,
                 spatialBlend, minDistance, maxDistance, spread, rolloff, loop, retriggerCooldown)
 
-static Random& Dice() { return Peer::Current().GetRandom(); }
-
 std::shared_ptr<AudioClip> SoundDefinition::PickClip() const {
     return clips.empty() ? nullptr : clips[clips.size() == 1 ? 0 : size_t(Dice().Int(0, int(clips.size())))];
 }

@@ -15,9 +15,6 @@ COMPONENT_CLASS(SoundFXNetworker) {
 }
 
 namespace {
-
-PeerLocal<Ref<SoundFXNetworker>> s_instance;
-
 // The id that it travels under, or 0 if it has none.
 uint16_t IdOf(const Sound& sound) {
     const SoundFXRegistry* registry = sound ? SoundFXRegistry::Instance() : nullptr;
@@ -32,8 +29,6 @@ Sound SoundOf(uint16_t id) {
     return registry ? registry->Resolve(id) : nullptr;
 }
 }
-
-SoundFXNetworker* SoundFXNetworker::Instance() { return s_instance->Get(); }
 
 void SoundFXNetworker::Awake() {
     if (*s_instance)

@@ -3,14 +3,13 @@
 
 #include "engine/net/ClientAllowance.h"
 #include "engine/net/NetworkComponent.h"
+#include "engine/objects/Singleton.h"
 #include "game/audio/SoundFX.h"
 
-class SoundFXNetworker : public NetworkComponent {
+class SoundFXNetworker : public NetworkComponent, public Singleton<SoundFXNetworker> {
     COMPONENT(SoundFXNetworker, NetworkComponent);
 
 public:
-    static SoundFXNetworker* Instance();
-
     void RequestPlay(const Sound& sound);
     void RequestPlayAt(const Sound& sound, Vector3 position);
     void RequestPlayAttached(const Sound& sound, GameObject& target);

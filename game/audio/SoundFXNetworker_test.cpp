@@ -12,7 +12,7 @@
 namespace {
 
 // A host and two clients with one long networked sound.
-struct Room {
+struct Hall {
     TestContent content{
         {"Prefabs/Sounds", R"({"components": {"NetworkIdentity": {"loose": true}, "SoundFXNetworker": {}}})"},
         {"Sounds/Hum", R"({"length": 60, "layers": [{"tone": 100}]})"},
@@ -20,7 +20,7 @@ struct Room {
         {"SoundFXRegistry", "{}"}};
     Crew<> crew{3, content.path};
 
-    Room() {
+    Hall() {
         crew.Host().Do([] { NetworkServer::Spawn(Instantiate(*Assets::LoadTemplate("Prefabs/Sounds"))); });
         crew.Run(0.1);
         for (size_t i = 0; i < 3; ++i)
@@ -48,7 +48,7 @@ Sound Hum() { return Assets::Load<SoundDefinition>("SoundFX/Hum"); }
 }
 
 TEST_CASE("a sound that one peer asks for is heard by everyone near enough") {
-    Room room;
+    Hall room;
     room.crew[2].Do([] { SoundFX::PlayNetworkedAt(Hum(), {-5, 0, 0}); });
     room.crew.Run(0.1);
     CHECK(room.Heard() == "1 1 0 ");
@@ -70,7 +70,7 @@ TEST_CASE("a sound that one peer asks for is heard by everyone near enough") {
 }
 
 TEST_CASE("a client can't drown the others in sounds, or send sounds to impossible places") {
-    Room room;
+    Hall room;
     room.crew[1].Do([] {
         for (int i = 0; i < 1000; ++i) SoundFX::PlayNetworked(Hum());
     });

@@ -12,10 +12,6 @@ COMPONENT_CLASS(WorldAudioDucker) {
            _openHighpassHz, _fullThinCutoffHz);
 }
 
-static PeerLocal<Ref<WorldAudioDucker>> s_instance;
-
-WorldAudioDucker* WorldAudioDucker::Instance() { return s_instance->Get(); }
-
 void WorldAudioDucker::Awake() {
     if (WorldAudioDucker* other = Instance()) {
         LogError("[WorldAudioDucker] duplicate, '{}' already active, disabling '{}'", other->gameObject.name,

@@ -4,16 +4,15 @@
 
 #include "engine/audio/AudioMixer.h"
 #include "engine/objects/Component.h"
+#include "engine/objects/Singleton.h"
 
 #include <string>
 #include <vector>
 
-class WorldAudioDucker : public Component {
+class WorldAudioDucker : public Component, public Singleton<WorldAudioDucker> {
     COMPONENT(WorldAudioDucker, Component);
 
 public:
-    static WorldAudioDucker* Instance();
-
     // A volume of 1 changes nothing, and neither do muffle and thin at 0. Replaces the owner's earlier claim.
     void Duck(const Component& owner, float volume, float muffle, float fadeSeconds) {
         Duck(owner, volume, muffle, 0, fadeSeconds);

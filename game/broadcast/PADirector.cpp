@@ -22,10 +22,7 @@ COMPONENT_CLASS(PADirector) {
     RPC(RpcStopSpeaking);
 }
 
-static PeerLocal<Ref<PADirector>> s_instance;
 static constexpr double Never = std::numeric_limits<double>::infinity();
-
-PADirector* PADirector::Instance() { return s_instance->Get(); }
 
 void PADirector::Awake() {
     *s_instance = this;
@@ -147,7 +144,7 @@ PADirector::Wording PADirector::Draw(const PAAnnouncementDef& announcement) {
 int PADirector::PickOption(const PAAnnouncementDef& announcement, int occurrence) {
     int count = int(announcement.occurrences[size_t(occurrence)].options.size());
     if (count <= 1) return count - 1;
-    Random& dice = Peer::Current().GetRandom();
+    Random& dice = Dice();
     int picked = dice.Int(0, count);
     std::string key = fmt::format("{}#{}", announcement.id, occurrence);
     const int* last = _lastOption.Find(key);

@@ -13,6 +13,7 @@
 #include "engine/base/OrderedMap.h"
 #include "engine/net/NetworkComponent.h"
 #include "engine/objects/Routine.h"
+#include "engine/objects/Singleton.h"
 #include "game/broadcast/PAScript.h"
 
 #include <deque>
@@ -22,13 +23,11 @@
 class AudioSource;
 class ObjectiveBanner;
 
-class PADirector : public NetworkComponent {
+class PADirector : public NetworkComponent, public Singleton<PADirector> {
     COMPONENT(PADirector, NetworkComponent);
 
 public:
     using OnSpoken = std::function<void(bool spoken)>; // called once: when it is sent, or dropped
-
-    static PADirector* Instance(); // null in scenes without one
 
     Ref<AudioSource> source; // the loudspeaker
     Ref<ObjectiveBanner> banner;

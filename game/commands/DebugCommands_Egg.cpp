@@ -165,7 +165,7 @@ void DebugCommands::GiveDeposits() {
 
     const Transform& body = player->GetCharacter()->transform;
     Vector3 centre = body.Position() + body.Forward() * 1.2f + Vector3(0, 0.6f, 0);
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     for (int i = 0; i < debugDepositCount; ++i) {
         float angle = 2 * Pi * float(i) / float(debugDepositCount);
         Vector3 place = centre + Vector3(Cos(angle), 0, Sin(angle)) * debugDepositSpread;

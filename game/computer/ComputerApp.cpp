@@ -137,7 +137,7 @@ PeerLocal<PeerPuzzleBags> s_puzzles;
 
 const ComputerApp* ComputerApp::PickPuzzlePrefab(const std::vector<Ref<ComputerApp>>& templates,
                                                  int currentDay) {
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     std::vector<const ComputerApp*> all, eligible;
     for (const Ref<ComputerApp>& each : templates) {
         if (!each) continue;

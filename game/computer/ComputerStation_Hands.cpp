@@ -145,7 +145,7 @@ void ComputerStation::Strike(bool right) {
     TypingHand& hand = right ? rightHand : leftHand;
     if (!keyboardAreaCenter || (right && !keyboardOnly) || hand.time < keystrokeDuration) return;
     SoundFX::PlayAt(keyboardClickSound, keyboardAreaCenter->transform.Position());
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     hand.from = hand.to;
     hand.to = KeySpot(random.Float(right ? 0 : -0.5f, right || !keyboardOnly ? 0.5f : 0),
                       random.Float(-0.5f, 0.5f));

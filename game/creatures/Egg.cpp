@@ -67,7 +67,7 @@ void Egg::CheckFlight() {
 
     SurfaceAttachment place = ThrownAttach::Resolve(hit, from, direction, Layers::Mask(_bodyLayers),
                                                     _bodyProbeDistance, _bodyProbeRadius);
-    Quaternion turn = ThrownAttach::SurfaceRotation(place.normal, Peer::Current().GetRandom().Float(0, 360));
+    Quaternion turn = ThrownAttach::SurfaceRotation(place.normal, Dice().Float(0, 360));
     EggImpact impact{.velocity = velocity,
                      .point = hit.point,
                      .normal = hit.normal,
@@ -137,7 +137,7 @@ void Egg::ReleaseShells(const EggImpact& impact) {
         if (auto* body = shell->Get<Rigidbody>()) {
             body->SetKinematic(false);
             body->SetVelocity(velocity);
-            body->SetAngularVelocity(Peer::Current().GetRandom().OnSphere() * (_shellSpin * DegToRad));
+            body->SetAngularVelocity(Dice().OnSphere() * (_shellSpin * DegToRad));
         }
         CallLater(*shell, _shellLifetime, [shell] { Destroy(*shell); });
     }

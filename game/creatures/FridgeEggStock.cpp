@@ -53,7 +53,7 @@ void FridgeEggStock::ServerRestock() {
     SERVER_ONLY();
     ServerClearEggs();
     if (!_eggPrefab) return;
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     std::vector<GameObject*> points = SpawnPoints();
     Shuffle(points, random);
     int fewest = std::max(_minEggs, 1), most = std::max(_maxEggs, fewest);

@@ -27,9 +27,7 @@ void Grub::OnServerStart() {
     _chatterIn = NextChatterGap();
 }
 
-float Grub::NextChatterGap() const {
-    return Peer::Current().GetRandom().Float(chatterGapMin, Max(chatterGapMin, chatterGapMax));
-}
+float Grub::NextChatterGap() const { return Dice().Float(chatterGapMin, Max(chatterGapMin, chatterGapMax)); }
 
 // The object can disappear before this peer has shown its last moment.
 void Grub::OnClientStop() {

@@ -35,7 +35,6 @@ COMPONENT_CLASS(BreakManager) {
 }
 
 namespace {
-PeerLocal<Ref<BreakManager>> s_instance;
 PeerLocal<Event<>> s_dayStart, s_firstShift, s_bedtime, s_nightfall, s_endGame;
 PeerLocal<Event<bool>> s_sleepAlarm;
 PeerLocal<Event<BreakManager::DayDoor, bool>> s_door;
@@ -48,7 +47,6 @@ SavePart s_startOfDay(SaveMember::startOfDay, &RestoreDay);
 
 // Questions from other code
 
-BreakManager* BreakManager::Instance() { return s_instance->Get(); }
 DayClock* BreakManager::Clock() { return Instance() ? Instance()->_dayClock.Get() : nullptr; }
 bool BreakManager::GasTriggered() { return Instance() && Instance()->_gasTriggered; }
 

@@ -11,6 +11,7 @@
 #pragma once
 
 #include "engine/objects/Routine.h"
+#include "engine/objects/Singleton.h"
 #include "game/audio/SoundFX.h"
 #include "game/day/Day.h"
 
@@ -19,11 +20,10 @@ class DayClock;
 class PlayerController;
 class PostVolume;
 
-class BreakManager : public Day {
+class BreakManager : public Day, public Singleton<BreakManager> {
     COMPONENT(BreakManager, Day);
 
 public:
-    static BreakManager* Instance();
     static DayClock* Clock(); // null in scenes without a day
 
     // On any peer
@@ -130,7 +130,8 @@ private:
     std::vector<Ref<PlayerController>> _playersInside; // the break room
     bool _hasStragglers = false;                       // its door is open during work, for them
     float _occupancyCheckTimer = 0;
-    bool _hadCrew = false, _waitsForCrew = false; // all have left; the clock stands still until somebody comes
+    bool _hadCrew = false,
+         _waitsForCrew = false; // all have left; the clock stands still until somebody comes
     bool _forcedSleep = false, _forcedSleepChargesFee = false;
     bool _sleepImminentSaid = false, _sleepAlarmOn = false;
     RoutineHandle _dayStart, _overstay, _gas, _night;

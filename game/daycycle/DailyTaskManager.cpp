@@ -18,10 +18,6 @@ COMPONENT_CLASS(DailyTaskManager) {
     RPC(RpcHardshipUnlock);
 }
 
-static PeerLocal<Ref<DailyTaskManager>> s_instance;
-
-DailyTaskManager* DailyTaskManager::Instance() { return s_instance->Get(); }
-
 void DailyTaskManager::Awake() {
     LoadTrack();
     if (*s_instance) return Destroy(gameObject);
@@ -185,8 +181,7 @@ int DailyTaskManager::ServerGambleSpin(int bestPayout) {
     if (!manager || !AsksFor(WorkOrderVerb::SlotWin)) return 0;
     auto drawSpins = [&] {
         manager->_gambleSpins = 0;
-        manager->_gambleForceAt =
-            Peer::Current().GetRandom().Int(manager->fewestSpinsToWin, manager->mostSpinsToWin + 1);
+        manager->_gambleForceAt = Dice().Int(manager->fewestSpinsToWin, manager->mostSpinsToWin + 1);
     };
     if (std::exchange(manager->_gambleStep, manager->_stepIndex) != manager->_stepIndex) drawSpins();
     int target = manager->ActiveTarget();

@@ -14,17 +14,16 @@
 #include "engine/net/SyncList.h"
 #include "engine/objects/Event.h"
 #include "engine/objects/Routine.h"
+#include "engine/objects/Singleton.h"
 #include "game/daycycle/DailyTaskSaveData.h"
 #include "game/daycycle/WorkOrderTrack.h"
 
 #include <span>
 
-class DailyTaskManager : public NetworkComponent {
+class DailyTaskManager : public NetworkComponent, public Singleton<DailyTaskManager> {
     COMPONENT(DailyTaskManager, NetworkComponent);
 
 public:
-    static DailyTaskManager* Instance();
-
     // On the server
     static void ServerReport(WorkOrderVerb verb, int amount);
     static void ServerReportResource(WorkOrderVerb verb, ResourceType resource, int amount);
@@ -58,7 +57,7 @@ public:
     static bool IsCatalogGated(const std::string& catalog);
     static bool IsGarageUnlocked(const std::string& terminalId); // or a door with that id
     static bool IsGarageGated(const std::string& terminalId);    // some order opens it
-    static int OrdersUntil(const std::string& terminalId);       // how many are left, up to the one that opens it
+    static int OrdersUntil(const std::string& terminalId); // how many are left, up to the one that opens it
     // Whether orders keep the door open or closed; empty if they don't affect it. On the server.
     static std::optional<bool> ServerWantsDoorOpen(const std::string& doorId);
     static Event<>& ServerOnDoors(); // query the doors again

@@ -8,7 +8,7 @@
 DESCRIBE_RECORD(DailyTaskSaveData, stepIndex, stepProgress, stepTarget, stepKey, completedKey,
                 hardshipDoorIds)
 
-static SavePart s_save(SaveMember::dailyTasks, &DailyTaskManager::Instance);
+static SavePart s_tasks(SaveMember::dailyTasks, &DailyTaskManager::Instance);
 
 DailyTaskSaveData DailyTaskManager::GetSaveData() const {
     auto keyOf = [](const WorkOrderStep* step) { return step ? step->descriptionKey : ""; };

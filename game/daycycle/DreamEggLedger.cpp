@@ -15,18 +15,14 @@ DESCRIBE_RECORD(DreamSaveData, entries)
 COMPONENT_CLASS(DreamEggLedger) { COMMAND(CmdCrackedEgg, AnyClient); }
 
 namespace {
-PeerLocal<Ref<DreamEggLedger>> s_instance;
-
 uint64_t LocalId() {
     const Player* player = Player::Local();
     return player && player->playerController ? player->playerController->steamId.Get() : 0;
 }
 bool IsDreamTime() { return BreakManager::IsSleepPhase() && !BreakManager::GasTriggered(); }
 
-SavePart s_save(SaveMember::dreams, &DreamEggLedger::Instance);
+SavePart s_dreams(SaveMember::dreams, &DreamEggLedger::Instance);
 }
-
-DreamEggLedger* DreamEggLedger::Instance() { return s_instance->Get(); }
 
 void DreamEggLedger::Awake() {
     if (const DreamEggLedger* active = Instance()) {

@@ -6,6 +6,7 @@
 
 #include "engine/base/OrderedMap.h"
 #include "engine/net/NetworkComponent.h"
+#include "engine/objects/Singleton.h"
 
 struct DreamEggEntry {
     uint64_t steamId = 0;
@@ -17,13 +18,11 @@ struct DreamSaveData {
     RECORD(DreamSaveData);
 };
 
-class DreamEggLedger : public NetworkComponent {
+class DreamEggLedger : public NetworkComponent, public Singleton<DreamEggLedger> {
     COMPONENT(DreamEggLedger, NetworkComponent);
 
 public:
     static constexpr float EggRespawnDelay = 0.35f; // real seconds until a dream shows the next one
-
-    static DreamEggLedger* Instance();
 
     // The local player's dream. Several dreams in one night count as one.
     void BeginDream();

@@ -14,7 +14,6 @@ COMPONENT_CLASS(EggClawIntro) {
 }
 
 namespace {
-PeerLocal<Ref<EggClawIntro>> s_instance;
 PeerLocal<Event<>> s_landed;
 
 // Metres above the egg's place
@@ -58,7 +57,8 @@ void EggClawIntro::Update() {
     if (_time < 0 && _hatLanding == 0) GatherEgg();
     _clawRig->SetActive(runs);
     Take(runs ? At(time) : Pose());
-    if (runs && (_time >= 0 || time < Descent)) Sound(_time, time); // late joiners don't hear sounds that are over
+    if (runs && (_time >= 0 || time < Descent))
+        Sound(_time, time); // late joiners don't hear sounds that are over
     _time = runs ? time : -1;
     if (!runs) _hatLanding = 0;
 }

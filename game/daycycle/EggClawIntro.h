@@ -4,9 +4,10 @@
 #pragma once
 
 #include "engine/objects/Event.h"
+#include "engine/objects/Singleton.h"
 #include "game/audio/SoundFX.h"
 
-class EggClawIntro : public Component {
+class EggClawIntro : public Component, public Singleton<EggClawIntro> {
     COMPONENT(EggClawIntro, Component);
 
 public:

@@ -28,13 +28,11 @@ constexpr const char* Thanks = "ContributionThanks"; // the announcer's
 constexpr double MaxEyelidWait = 5;
 constexpr float EyesClose = 0.7f; // seconds, even on a slow line
 
-PeerLocal<Ref<GameEndController>> s_instance;
 PeerLocal<Event<bool>> s_gameOver;
 PeerLocal<Event<>> s_passOutCleared;
 PeerLocal<Event<GameEnding, bool&>> s_debugEnd;
 }
 
-GameEndController* GameEndController::Instance() { return s_instance->Get(); }
 GameEnding GameEndController::Ending() { return Instance() ? Instance()->_ending.Get() : GameEnding::None; }
 bool GameEndController::IsEndScreenPlaying() {
     return Instance() && Instance()->endUI && Instance()->endUI->IsPlaying();

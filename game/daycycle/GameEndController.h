@@ -11,6 +11,7 @@
 #include "engine/net/NetworkComponent.h"
 #include "engine/objects/Event.h"
 #include "engine/objects/Routine.h"
+#include "engine/objects/Singleton.h"
 #include "game/session/JoinSync.h"
 
 #include <optional>
@@ -36,18 +37,18 @@ public:
     virtual bool IsPlaying() const = 0; // from then on
 };
 
-class GameEndController : public NetworkComponent, public JoinSync {
+class GameEndController : public NetworkComponent, public JoinSync, public Singleton<GameEndController> {
     COMPONENT(GameEndController, NetworkComponent);
 
 public:
-    static GameEndController* Instance(); // null in scenes without an end
     static GameEnding Ending();
     static bool IsEndScreenPlaying(); // on this peer
     static bool EndingUnderway();     // on the server: nobody can join any more
     static bool EndsAlone(); // on a client that has lost its server; false if there is no last scene to see
     static Event<bool>&
     ServerOnGameOver(); // before the crew's statistics are sent; false: only a developer's test
-    static Event<>& PassOutCleared(); // on each peer: the camera is elsewhere, and whatever hid the world can go
+    static Event<>&
+    PassOutCleared(); // on each peer: the camera is elsewhere, and whatever hid the world can go
 
     bool EndOnLastPieceEaten() const { return endOnLastPieceEaten; }
 

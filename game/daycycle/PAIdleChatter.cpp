@@ -13,8 +13,6 @@ COMPONENT_CLASS(PAIdleChatter) {
     FIELDS(minGapSeconds, maxGapSeconds, quietAfterAnnouncement, quietBeforeBoundary, maxTimesEachLine);
 }
 
-static Random& Dice() { return Peer::Current().GetRandom(); }
-
 void PAIdleChatter::Update() {
     const DayClock* clock = BreakManager::Clock();
     PADirector* announcer = PADirector::Instance();

@@ -24,8 +24,6 @@ COMPONENT_CLASS(ShiftSummaryManager) {
 }
 
 namespace {
-PeerLocal<Ref<ShiftSummaryManager>> s_instance;
-
 float ClockMinutes() { return BreakManager::Clock() ? BreakManager::Clock()->InGameMinutes() : 0; }
 
 uint64_t PlayerOf(const Connection* worker) {
@@ -40,10 +38,8 @@ uint64_t PlayerOf(const NetworkIdentity& worker) {
     return PlayerOf(worker.Owner());
 }
 
-SavePart s_save(SaveMember::shiftSummary, &ShiftSummaryManager::Instance);
+SavePart s_summary(SaveMember::shiftSummary, &ShiftSummaryManager::Instance);
 }
-
-ShiftSummaryManager* ShiftSummaryManager::Instance() { return s_instance->Get(); }
 
 void ShiftSummaryManager::Awake() {
     if (*s_instance) return Destroy(gameObject);

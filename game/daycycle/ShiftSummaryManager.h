@@ -10,17 +10,16 @@
 #include "engine/base/OrderedMap.h"
 #include "engine/net/NetworkComponent.h"
 #include "engine/objects/Event.h"
+#include "engine/objects/Singleton.h"
 #include "game/daycycle/ShiftStatistics.h"
 #include "game/daycycle/ShiftSummaryData.h"
 
 #include <optional>
 
-class ShiftSummaryManager : public NetworkComponent {
+class ShiftSummaryManager : public NetworkComponent, public Singleton<ShiftSummaryManager> {
     COMPONENT(ShiftSummaryManager, NetworkComponent);
 
 public:
-    static ShiftSummaryManager* Instance();
-
     // On the server. The worker is given as a player's id, a client, or an object: a player, its character, or
     // something that belongs to one. Nothing counts between shifts.
     static void ServerReportWork(uint64_t player, WorkCategory category, float amount);

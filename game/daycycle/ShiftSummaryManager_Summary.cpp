@@ -139,7 +139,7 @@ void ShiftSummaryManager::ServerClearSummary() {
 void ShiftSummaryManager::ServerSimulate(std::string_view mode) {
     SERVER_ONLY();
     if (_builtData) return LogWarning("[ShiftSummary] the night waits for its own results");
-    Publish(SimulateShift(mode, SaveManager::Today() + 1, Peer::Current().GetRandom()));
+    Publish(SimulateShift(mode, SaveManager::Today() + 1, Dice()));
     _simulating = true;
     ServerPresentSummary();
 }

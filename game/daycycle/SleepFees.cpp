@@ -12,8 +12,6 @@
 COMPONENT_CLASS(SleepFees) { PRIVATE_FIELDS(forceSleepFee, forceSleepFeeReasonKey, sleepFeeNoticeDelay); }
 
 namespace {
-PeerLocal<Ref<SleepFees>> s_instance;
-
 template <void (SleepFees::*Step)()>
 void Do() {
     if (SleepFees* fees = SleepFees::Instance()) (fees->*Step)();
@@ -23,7 +21,6 @@ NightHook s_charge(NightStep::Pay, "SleepFees", &Do<&SleepFees::Charge>);
 NightHook s_notify(NightStep::WakeUp, "SleepFees", &Do<&SleepFees::Notify>, 1);
 }
 
-SleepFees* SleepFees::Instance() { return s_instance->Get(); }
 void SleepFees::Awake() { *s_instance = this; }
 
 void SleepFees::NoteWhoPays() {

@@ -3,16 +3,15 @@
 
 #include "engine/objects/Component.h"
 #include "engine/objects/Routine.h"
+#include "engine/objects/Singleton.h"
 
 #include <string>
 #include <vector>
 
-class SleepFees : public Component {
+class SleepFees : public Component, public Singleton<SleepFees> {
     COMPONENT(SleepFees, Component);
 
 public:
-    static SleepFees* Instance();
-
     // A night's steps, on the server
     void NoteWhoPays(); // while everyone is still where the night found them
     void Charge();      // players who can't pay sleep for free

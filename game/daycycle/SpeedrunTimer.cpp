@@ -22,8 +22,6 @@ namespace {
 constexpr double PersistInterval = 10; // seconds
 constexpr int HighestCrew = 4;
 
-PeerLocal<Ref<SpeedrunTimer>> s_instance;
-
 const char* NameOf(SpeedrunTimer::Verdict verdict) {
     constexpr const char* names[] = {"None", "Submitted", "AlreadyFinished", "Unranked", "Debug"};
     return names[int(verdict)];
@@ -36,8 +34,6 @@ SessionHook s_stop(
     },
     -100); // before the record is closed
 }
-
-SpeedrunTimer* SpeedrunTimer::Instance() { return s_instance->Get(); }
 
 std::string SpeedrunTimer::Format(double seconds) {
     int64_t ms = int64_t(std::floor(std::min(std::max(0.0, seconds), 1e9) * 1000)), minutes = ms / 60000;

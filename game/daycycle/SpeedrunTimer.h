@@ -4,12 +4,13 @@
 
 #include "engine/net/NetworkComponent.h"
 #include "engine/net/Sync.h"
+#include "engine/objects/Singleton.h"
 
 #include <string>
 
 enum class GameEnding : uint8_t;
 
-class SpeedrunTimer : public NetworkComponent {
+class SpeedrunTimer : public NetworkComponent, public Singleton<SpeedrunTimer> {
     COMPONENT(SpeedrunTimer, NetworkComponent);
 
 public:
@@ -21,7 +22,6 @@ public:
         Debug
     };
 
-    static SpeedrunTimer* Instance();          // null in scenes without one
     static std::string Format(double seconds); // "1:02:05.250"
 
     double Elapsed() const;

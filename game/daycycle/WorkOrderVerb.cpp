@@ -11,9 +11,8 @@ DESCRIBE_ENUM(WorkOrderVerb, PeelShell, DepositValue, DepositBuckets, ShredItems
               UpgradeBots, ScanDeposits, UpgradeScanner, BurstArterySacks, FindDeposits, MineLayer,
               UpgradeCarts, BreachLayer, ScaffoldHeight)
 
-using enum WorkOrderVerb;
-
 bool WorkOrderVerbs::ScalesWithCrew(WorkOrderVerb verb) {
+    using enum WorkOrderVerb;
     switch (verb) {
     case PeelShell:
     case DepositValue:
@@ -34,6 +33,7 @@ bool WorkOrderVerbs::ScalesWithCrew(WorkOrderVerb verb) {
 }
 
 bool WorkOrderVerbs::TakesResource(WorkOrderVerb verb) {
+    using enum WorkOrderVerb;
     switch (verb) {
     case DepositValue:
     case DepositBuckets:
@@ -48,6 +48,7 @@ bool WorkOrderVerbs::TakesResource(WorkOrderVerb verb) {
 }
 
 bool WorkOrderVerbs::IsPeak(WorkOrderVerb verb) {
+    using enum WorkOrderVerb;
     switch (verb) {
     case ArcadeAsteroidsScore:
     case ArcadeSnakeScore:
@@ -59,6 +60,7 @@ bool WorkOrderVerbs::IsPeak(WorkOrderVerb verb) {
 }
 
 std::string WorkOrderVerbs::Format(WorkOrderVerb verb, int value) {
+    using enum WorkOrderVerb;
     switch (verb) {
     case DepositValue:
     case SlotWin:

@@ -109,7 +109,7 @@ HeldItem* BuriedTool::ServerSpawnTool() {
     Vector3 place = transform.ToWorldPoint(_visual->transform.LocalPosition());
     auto* tool = Instantiate(_tool->gameObject, place, transform.Rotation()).Get<HeldItem>();
     NetworkServer::Spawn(tool->gameObject);
-    tool->ServerSetDurabilityFraction(Peer::Current().GetRandom().Float(wearMin, wearMax));
+    tool->ServerSetDurabilityFraction(Dice().Float(wearMin, wearMax));
     return tool;
 }
 

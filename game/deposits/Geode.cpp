@@ -90,7 +90,7 @@ void Geode::ServerBlast(Vector3 centre, float radius) {
 void Geode::ServerBreakPart(size_t part) {
     Bounds bounds = parts[part]->WorldBounds();
     Vector3 away = bounds.Center() - transform.Position();
-    Vector3 outward = away.Length() < 0.01f ? Peer::Current().GetRandom().OnSphere() : away.Normalized();
+    Vector3 outward = away.Length() < 0.01f ? Dice().OnSphere() : away.Normalized();
     if (_brokenMask == uint64_t(0)) {
         StopManagerChecks();
         PADirector::ServerAnnounceOnce(foundAnnouncementId);
@@ -115,7 +115,7 @@ void Geode::ServerCountAsMined() const {
 
 void Geode::ServerBurst(const MeshRenderer& part, Vector3 outward) const {
     if (!pickup) return;
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     Bounds box = part.LocalBounds();
     Vector3 size = box.Size() * part.transform.WorldScale();
     float typical = Max(pickup->TypicalVolume(), 1e-9f);

@@ -19,9 +19,7 @@ COMPONENT_CLASS(NestedEgg) {
            spillSpeed, spillUpwardBias, lootMaxDepenetrationSpeed);
 }
 
-static int DrawCount(int min, int max) {
-    return Peer::Current().GetRandom().Int(min, std::max(min, max) + 1);
-}
+static int DrawCount(int min, int max) { return Dice().Int(min, std::max(min, max) + 1); }
 
 void NestedEgg::ServerOnBreak(Connection* striker) {
     SpillLoot(transform.Position());
@@ -35,13 +33,13 @@ void NestedEgg::SpillLoot(Vector3 at) const {
         return LogError("NestedEgg '{}' has no usable loot entries", gameObject.name);
     auto weight = [](const LootEntry& entry) { return entry.IsUsable() ? entry.weight : 0; };
     for (int rolls = DrawCount(minRolls, maxRolls); rolls > 0; --rolls) {
-        const LootEntry& entry = *PickByWeight(loot, Peer::Current().GetRandom().Value(), weight);
+        const LootEntry& entry = *PickByWeight(loot, Dice().Value(), weight);
         for (int count = DrawCount(entry.minCount, entry.maxCount); count > 0; --count) SpawnOne(entry, at);
     }
 }
 
 void NestedEgg::SpawnOne(const LootEntry& entry, Vector3 at) const {
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     Vector3 place = at + random.InSphere() * spillRadius;
     Quaternion rotation = Quaternion::LookRotation(random.OnSphere(), random.OnSphere());
     Vector3 direction = (random.OnSphere() + Vector3::Up() * spillUpwardBias).Normalized();

@@ -21,7 +21,7 @@ void YolkUnrest::Awake() {
 // Joiners see as many cracks as everyone else.
 void YolkUnrest::Start() {
     for (int i = 0; i < _yolk->Strikes(); ++i) {
-        Vector3 way = Peer::Current().GetRandom().OnSphere();
+        Vector3 way = Dice().OnSphere();
         Crack(transform.Position() + Vector3(way.x, Abs(way.y), way.z) * radius);
     }
 }
@@ -32,7 +32,7 @@ void YolkUnrest::Crack(Vector3 point) {
     if (way == Vector3()) way = Vector3::Up();
     Quaternion inward =
         Quaternion::LookRotation(-way, Abs(way.y) < 0.9f ? Vector3::Up() : Vector3::Forward());
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     GameObject& made = Instantiate(*crack, &body->transform);
     made.transform.SetPose(transform.Position() + way * radius,
                            inward * Quaternion::Euler(0, 0, random.Float(0, 360)));
@@ -45,7 +45,7 @@ void YolkUnrest::Update() {
     _turn += now(turnSpeed) * delta;
     shadow->transform.SetLocalRotation(Quaternion::Euler(30 * Sin(_turn * 0.021f) - 45, _turn, 0));
 
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     if ((_untilStart -= delta) <= 0) {
         _untilStart = now(startInterval) * random.Float(0.7f, 1.3f);
         _wobble->Impulse(random.OnSphere(), now(startStrength));

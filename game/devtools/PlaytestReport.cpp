@@ -217,7 +217,7 @@ void End(std::string_view reason) {
     report.endedCleanly = true;
     if (ended->suppressed) return;
     if (!HadProblem(report)) {
-        report.full = Peer::Current().GetRandom().Int(0, CleanSessionSampleOneIn) == 0;
+        report.full = Dice().Int(0, CleanSessionSampleOneIn) == 0;
         if (report.full) report.weight = CleanSessionSampleOneIn;
     }
     PlaytestUploader::WriteSnapshot(report);

@@ -9,8 +9,6 @@
 
 COMPONENT_CLASS(PlaytestUploader) {}
 
-static PeerLocal<Ref<PlaytestUploader>> s_instance;
-
 static StartUp s_make(StartUp::HiddenObjects, "PlaytestUploader", [] {
     GameObject& object = GameObject::Create("PlaytestUploader");
     object.Persist();

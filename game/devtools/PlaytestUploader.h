@@ -7,6 +7,7 @@
 
 #include "engine/objects/Component.h"
 #include "engine/objects/Routine.h"
+#include "engine/objects/Singleton.h"
 
 #include <deque>
 #include <string>
@@ -16,7 +17,7 @@ namespace PlaytestReport {
 struct Report;
 }
 
-class PlaytestUploader : public Component {
+class PlaytestUploader : public Component, public Singleton<PlaytestUploader> {
     COMPONENT(PlaytestUploader, Component);
 
 public:

@@ -19,7 +19,7 @@ using PlaytestReport::Report;
 
 namespace {
 
-constexpr const char* Key = "0123456789abcdef0123456789abcdef";
+constexpr const char* Secret = "0123456789abcdef0123456789abcdef";
 
 // A small web server that takes reports, at /sheet and /dashboard.
 class PostOffice {
@@ -45,7 +45,7 @@ public:
         if (_thread.joinable()) _thread.join();
         if (_listener >= 0) close(std::exchange(_listener, -1));
     }
-    std::string Url(const char* path) const { return fmt::format("{}/{}?key={}", _url, path, Key); }
+    std::string Url(const char* path) const { return fmt::format("{}/{}?key={}", _url, path, Secret); }
     std::string Asked() { // which of them were asked, as "sheet dashboard "
         std::lock_guard lock(_mutex);
         return _asked;
@@ -147,7 +147,7 @@ TEST_CASE("a finished report goes where it should, and no longer than it should"
     }
     CHECK(log.find("sheet refused report_") != log.npos);
     CHECK(log.find("dashboard failed report_") != log.npos);
-    CHECK(log.find(Key) == log.npos);
+    CHECK(log.find(Secret) == log.npos);
 }
 
 TEST_CASE("without a network a report is kept for five starts, without an address forever") {

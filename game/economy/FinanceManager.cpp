@@ -25,14 +25,12 @@ COMPONENT_CLASS(FinanceManager) {
 namespace {
 constexpr const char* DeveloperCredit = "Reason_Dev_Credit";
 
-PeerLocal<Ref<FinanceManager>> s_instance;
 PeerLocal<Event<>> s_balanceMoved;
 PeerLocal<Event<uint64_t, int, const std::string&>> s_serverTransaction;
 PeerLocal<Event<int, const std::string&, bool>> s_transaction;
 PeerLocal<Event<const PlayerAccount&>> s_accountReceived;
 }
 
-FinanceManager* FinanceManager::Instance() { return s_instance->Get(); }
 static SavePart s_save(SaveMember::finance, &FinanceManager::Instance);
 Event<>& FinanceManager::ServerOnBalanceMoved() { return *s_balanceMoved; }
 Event<uint64_t, int, const std::string&>& FinanceManager::ServerOnTransaction() {

@@ -9,14 +9,13 @@
 #include "engine/base/OrderedMap.h"
 #include "engine/net/NetworkComponent.h"
 #include "engine/objects/Event.h"
+#include "engine/objects/Singleton.h"
 #include "game/economy/PlayerAccount.h"
 
-class FinanceManager : public NetworkComponent {
+class FinanceManager : public NetworkComponent, public Singleton<FinanceManager> {
     COMPONENT(FinanceManager, NetworkComponent);
 
 public:
-    static FinanceManager* Instance();
-
     // On the server. A player whose id isn't known yet (0) has no account and can't pay for anything.
     static PlayerAccount* GetOrCreateAccount(uint64_t player, const std::string& name);
     static const PlayerAccount* GetAccount(uint64_t player);

@@ -9,7 +9,7 @@ DESCRIBE_RECORD(FlashingLightController::Preset, name, cycleSpeed, step, duratio
 COMPONENT_CLASS(FlashingLightController) { FIELDS(renderers, cycleSpeedProperty, stepProperty, idle); }
 
 // Bulbs are this far apart in any direction, and each has its turn in the round.
-static const Shader s_lights("FlashingLights", R"glsl(
+static const Shader s_flashing("FlashingLights", R"glsl(
 uniform vec4 _BaseColor = vec4(1, 0.8, 0.4, 1);
 uniform float _CycleSpeed = 1;
 uniform float _Step = 0.5;

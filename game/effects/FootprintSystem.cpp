@@ -11,8 +11,6 @@
 COMPONENT_CLASS(FootprintSystem) { FIELDS(particles, surfaceOffset, maxCameraDistance); }
 COMPONENT_CLASS(FootprintSurface) {}
 
-static PeerLocal<Ref<FootprintSystem>> s_instance;
-
 // Damp dirt: uneven, and darker than the ground below.
 static const Shader s_footprint("Footprint", R"glsl(
 uniform vec4 _BaseColor = vec4(0.10, 0.085, 0.07, 0.42);
@@ -24,8 +22,6 @@ void Describe(inout Surface s) {
 }
 )glsl",
                                 {.blend = Blend::Transparent});
-
-FootprintSystem* FootprintSystem::Instance() { return s_instance->Get(); }
 
 void FootprintSystem::Awake() {
     if (Instance()) {

@@ -3,11 +3,12 @@
 
 #include "engine/objects/Component.h"
 #include "engine/objects/References.h"
+#include "engine/objects/Singleton.h"
 #include "engine/physics/Physics.h"
 
 class ParticleSystem;
 
-class FootprintSystem : public Component {
+class FootprintSystem : public Component, public Singleton<FootprintSystem> {
     COMPONENT(FootprintSystem, Component);
 
 public:
@@ -15,7 +16,6 @@ public:
     float surfaceOffset = 0.01f;
     float maxCameraDistance = 30; // farther away, no prints are made
 
-    static FootprintSystem* Instance();
     void Stamp(const RaycastHit& ground, Vector3 facing);
 
 protected:

@@ -12,11 +12,7 @@ COMPONENT_CLASS(HitEffectsManager) {}
 
 namespace {
 constexpr float NoNormal = 1e-4f; // its squared length at most
-
-PeerLocal<Ref<HitEffectsManager>> s_instance;
 }
-
-HitEffectsManager* HitEffectsManager::Instance() { return s_instance->Get(); }
 
 void HitEffectsManager::Awake() {
     if (*s_instance) {

@@ -9,21 +9,20 @@
 
 #include "engine/base/OrderedMap.h"
 #include "engine/objects/Component.h"
+#include "engine/objects/Singleton.h"
 #include "game/effects/HitEffectProfile.h"
 
 #include <deque>
 
 struct Bounds;
 
-class HitEffectsManager : public Component {
+class HitEffectsManager : public Component, public Singleton<HitEffectsManager> {
     COMPONENT(HitEffectsManager, Component);
 
 public:
     static constexpr size_t MaxPoolSize = 32; // idle ones that a pool keeps
     static constexpr size_t MostShown = 200;  // at once, of one template; any more are refused
     static constexpr int FallbackDecalCap = 30;
-
-    static HitEffectsManager* Instance(); // null in scenes without one
 
     void PlayProfile(const HitEffectProfile* profile, Vector3 point, Vector3 normal);
     // These return null without a template, or when too many are already shown.

@@ -11,7 +11,7 @@
 
 namespace {
 
-struct Studio {
+struct Stage {
     Peer peer{{}};
     Peer::Scope scope{peer};
     HitEffectsManager& effects = GameObject::Create("effects").Add<HitEffectsManager>();
@@ -28,7 +28,7 @@ struct Studio {
 }
 
 TEST_CASE("strikes' effects come from a pool, face the surface, and return to the pool in the end") {
-    Studio studio;
+    Stage studio;
     const GameObject* dust = Assets::LoadTemplate("Effects/ConcreteDust");
     GameObject* first = studio.effects.Play(dust, {1, 2, 3}, {0, 0, -1});
     CHECK(first->transform.Position() == Vector3(1, 2, 3));
@@ -54,7 +54,7 @@ TEST_CASE("strikes' effects come from a pool, face the surface, and return to th
 }
 
 TEST_CASE("marks stay, fade, and make room for newer ones") {
-    Studio studio;
+    Stage studio;
     GameObject& mark = GameObject::Create("mark");
     mark.SetActive(false);
     mark.Add<Decal>().fade = 0.8f;
@@ -81,7 +81,7 @@ TEST_CASE("marks stay, fade, and make room for newer ones") {
 }
 
 TEST_CASE("a struck object squashes along the blow and comes to rest") {
-    Studio studio;
+    Stage studio;
     GameObject& lump = GameObject::Create("lump");
     lump.transform.SetLocalScale({2, 2, 2});
     auto& wobble = lump.Add<JiggleWobble>();

@@ -12,7 +12,7 @@ COMPONENT_CLASS(LightFlicker) { FIELDS(amount, speed, sharpness); }
 void LightFlicker::Awake() {
     _light = gameObject.Get<Light>();
     if (_light) _baseIntensity = _light->intensity;
-    _seed = Peer::Current().GetRandom().Float(0, 100);
+    _seed = Dice().Float(0, 100);
 }
 
 void LightFlicker::Update() {

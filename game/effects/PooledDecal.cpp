@@ -10,8 +10,6 @@ COMPONENT_CLASS(PooledDecal) { FIELDS(hold, fade, maxActive, spriteSheetGrid, an
 
 static constexpr float QuickFade = 0.25f;
 
-static Random& Dice() { return Peer::Current().GetRandom(); }
-
 void PooledDecal::Init(std::function<void()> release) {
     _release = std::move(release);
     _decal = gameObject.Get<Decal>();

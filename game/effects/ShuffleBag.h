@@ -10,6 +10,6 @@
 // Whatever was dealt last doesn't come next, unless it is also at the other end.
 template <class T>
 void ShuffleBag(std::vector<T>& bag, const T& lastDealt) {
-    Shuffle(bag, Peer::Current().GetRandom());
+    Shuffle(bag, Dice());
     if (bag.size() > 1 && bag.back() == lastDealt) std::swap(bag.front(), bag.back());
 }

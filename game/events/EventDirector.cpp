@@ -27,7 +27,6 @@ COMPONENT_CLASS(EventDirector) {
 }
 
 namespace {
-PeerLocal<Ref<EventDirector>> s_instance;
 PeerLocal<Event<const std::string&, bool>> s_eventBegan;
 
 NightHook s_night(NightStep::EndEvents, "EventDirector", [] {
@@ -37,7 +36,6 @@ NightHook s_night(NightStep::EndEvents, "EventDirector", [] {
 
 // Questions from other code
 
-EventDirector* EventDirector::Instance() { return s_instance->Get(); }
 bool EventDirector::HazardRunning() { return Instance() && Instance()->_activeHazard; }
 bool EventDirector::HeatEventLeadingIn() { return Instance() && Instance()->_heatLeadingIn; }
 bool EventDirector::IsHolidayDay() { return Instance() && Instance()->_isHolidayDay; }

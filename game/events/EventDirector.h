@@ -18,6 +18,7 @@
 #include "engine/net/NetworkComponent.h"
 #include "engine/objects/Event.h"
 #include "engine/objects/Routine.h"
+#include "engine/objects/Singleton.h"
 #include "game/agitation/EggShakeEvent.h"
 #include "game/audio/SoundFX.h"
 #include "game/events/WorldEvent.h"
@@ -30,7 +31,7 @@ class DayClock;
 class LabAlarm;
 class ObjectiveBanner;
 
-class EventDirector : public NetworkComponent, public JoinSync {
+class EventDirector : public NetworkComponent, public JoinSync, public Singleton<EventDirector> {
     COMPONENT(EventDirector, NetworkComponent);
 
 public:
@@ -40,7 +41,6 @@ public:
         RECORD(ScriptedSlot);
     };
 
-    static EventDirector* Instance();                            // null in scenes without events
     static int CurrentDay() { return SaveManager::Today() + 1; } // from 1
 
     // On any peer
@@ -57,11 +57,14 @@ public:
     void ServerEndDay(bool keepCarried);
     void ServerEndAll(const std::string& reason, bool keepCarried);
     void ServerEnd(WorldEvent& event);
-    static bool IsHolidayDay(); // the one day of a one-day holiday
+    static bool IsHolidayDay();                                      // the one day of a one-day holiday
     std::optional<int> PlannedMinute(const WorldEvent& event) const; // for today; since midnight
     bool IsPlannedToday(const WorldEvent& event) const { return PlannedMinute(event).has_value(); }
-    void ServerSetPowerRestoreTime(double gameTime) { _powerRestoreAtNetTime = gameTime; } // 0: the power isn't cut
-    static Event<const std::string&, bool>& ServerEventBegan(); // its id, and whether it was the egg's response
+    void ServerSetPowerRestoreTime(double gameTime) {
+        _powerRestoreAtNetTime = gameTime;
+    } // 0: the power isn't cut
+    static Event<const std::string&, bool>&
+    ServerEventBegan(); // its id, and whether it was the egg's response
 
     // Begin an event by hand. The second one ends all others first, and returns whether it could.
     void ServerForceRun(WorldEvent& event, bool asHeat);

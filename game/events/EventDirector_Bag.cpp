@@ -70,7 +70,7 @@ std::optional<int> EventDirector::FindFreeMinute(const WorldEvent& event, int af
     int from = window ? std::max(after + 1, window->from) : 0;
     if (!window || from > window->to) return std::nullopt;
     for (int attempt = 0; attempt < placementAttempts; ++attempt) {
-        int minute = Peer::Current().GetRandom().Int(from, window->to + 1);
+        int minute = Dice().Int(from, window->to + 1);
         if (IsClear(minute)) return minute;
     }
     return std::nullopt;

@@ -35,7 +35,7 @@ void EventDirector::TryHeatEvent() {
     }
     _warnedNoHeatEvent = false;
     int index = TakeFromHeatBag(day, candidates);
-    if (index < 0) index = candidates[size_t(Peer::Current().GetRandom().Int(0, int(candidates.size())))];
+    if (index < 0) index = candidates[size_t(Dice().Int(0, int(candidates.size())))];
     EventHistory::Current().lastHeatEventId = At(index)->EventId();
     TryBegin({.minute = RoundToInt(dayClock->InGameMinutes()), .index = index, .fromHeat = true}, true);
 }
@@ -86,7 +86,7 @@ int EventDirector::TakeFromHeatBag(int day, const std::vector<int>& candidates) 
 
 void EventDirector::AddUnlockedToHeatBag(int day) {
     EventHistorySaveData& history = EventHistory::Current();
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     for (int i = 0; i < Count(); ++i) {
         if (!IsHeatEligible(i) || day < At(i)->minDay) continue;
         const std::string& id = At(i)->EventId();

@@ -75,7 +75,7 @@ bool EventDirector::RollHolidayDay(int day) const {
     if (!Season::IsKnown() || !Season::IsOneDay() || day < firstDay ||
         EventHistory::LastDay(Season::OneDayHistoryId()) != EventHistory::NeverRan)
         return false;
-    bool today = Peer::Current().GetRandom().Value() < chance;
+    bool today = Dice().Value() < chance;
     LogInfo("[Events] {} one-off day roll for day {}: {}", NameOf(Season::Current()), day,
             today ? "today" : "not today");
     return today;

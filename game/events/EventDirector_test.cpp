@@ -55,7 +55,7 @@ protected:
 COMPONENT_CLASS(ProbeEvent) {}
 
 // A day without phases: it is always time to work.
-struct Facility {
+struct PlainDay {
     TestContent content{{"Prefabs/Events", R"({"id": "events", "components": {
         "NetworkIdentity": {"loose": true}, "DayClock": {}, "EventDirector": {"dayClock": "#events", "firstRandomDay": 1, "events": ["#a", "#b", "#c"]}},
         "children": [
@@ -64,7 +64,7 @@ struct Facility {
             {"name": "C", "id": "c", "components": {"ProbeEvent": {"idOverride": "C", "minPlayers": 2, "schedulable": false}}}]})"}};
     Crew<> crew{2, content.path};
 
-    Facility() {
+    PlainDay() {
         Host([](EventDirector& director) {
             director.Clock()->SetTime(12, 0);
             director.Clock()->Resume();
@@ -90,7 +90,7 @@ struct Facility {
 }
 
 TEST_CASE("every peer goes through an event in the same order, even when joining in the middle of it") {
-    Facility facility;
+    PlainDay facility;
     ProbeEvent& b = facility.Event(facility.crew.Host(), "B");
     facility.Host([&](EventDirector& director) { director.ServerForceRun(b, false); });
     facility.crew.Run(0.2);
@@ -135,7 +135,7 @@ TEST_CASE("every peer goes through an event in the same order, even when joining
 }
 
 TEST_CASE("an event that can't begin is dropped, and some carry over the night") {
-    Facility facility;
+    PlainDay facility;
     ProbeEvent &a = facility.Event(facility.crew.Host(), "A"), &b = facility.Event(facility.crew.Host(), "B");
     b.carries = true;
     facility.Host([&](EventDirector& director) {
@@ -166,7 +166,7 @@ TEST_CASE("an event that can't begin is dropped, and some carry over the night")
 }
 
 TEST_CASE("another event replaces one that can't begin when it is due") {
-    Facility facility;
+    PlainDay facility;
     ProbeEvent* events[] = {&facility.Event(facility.crew.Host(), "A"),
                             &facility.Event(facility.crew.Host(), "B")};
     facility.Host([&](EventDirector& director) {

@@ -26,7 +26,7 @@ void WorldEvent::Awake() {
 
 int WorldEvent::RollBagCopies() const {
     int whole = FloorToInt(weight);
-    return whole + (Peer::Current().GetRandom().Value() < weight - float(whole) ? 1 : 0);
+    return whole + (Dice().Value() < weight - float(whole) ? 1 : 0);
 }
 
 void WorldEvent::Run(const char* hook, const std::function<void()>& function) {

@@ -38,7 +38,7 @@ void BoardedDoor::Refresh() {
 }
 
 void BoardedDoor::PopNail(const DoorNail& nail) {
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     Vector3 way = nail.transform.Right(), place = nail.transform.Position();
     Rigidbody& piece = MakeDebris(nail.gameObject, 0.05f);
     piece.SetVelocity(way * nailPopSpeed + random.InSphere() * (nailPopSpeed * 0.3f));
@@ -51,7 +51,7 @@ void BoardedDoor::PopNail(const DoorNail& nail) {
 void BoardedDoor::DropBoard(const DoorBoard& board) {
     Rigidbody& piece = MakeDebris(board.gameObject, 2);
     piece.SetVelocity(transform.ToWorldDirection(boardPopVelocity));
-    piece.SetAngularVelocity(Peer::Current().GetRandom().InSphere() * 1.5f);
+    piece.SetAngularVelocity(Dice().InSphere() * 1.5f);
     SoundFX::PlayAt(boardFallSound, board.transform.Position());
     auto* renderer = board.gameObject.GetInChildren<Renderer>();
     Vector3 center = renderer ? renderer->WorldBounds().Center() : board.transform.Position();

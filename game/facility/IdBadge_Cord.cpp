@@ -13,7 +13,7 @@
 #include "game/player/motor/TetherRope.h"
 
 namespace {
-constexpr float Spring = 40, Damping = 8;
+constexpr float Stiffness = 40, Damping = 8;
 constexpr int MostTips = 3; // per world
 }
 
@@ -35,7 +35,7 @@ void IdBadge::HoldOwner(bool holds) {
     if (!holds) Tips::Withdraw("Tip_BadgeTether"); // even one that a sleeping player hasn't read
     if (holds)
         character->SetTether(_currentReader->transform.Position(), tetherRadius,
-                             tetherOrigin ? &tetherOrigin->transform : nullptr, Spring, Damping,
+                             tetherOrigin ? &tetherOrigin->transform : nullptr, Stiffness, Damping,
                              tetherRope.Get());
     else
         character->ClearTether();

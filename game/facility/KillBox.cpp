@@ -15,10 +15,7 @@
 
 COMPONENT_CLASS(KillBox) { FIELDS(itemRespawnPoint, recoverCooldown, logRecoveries); }
 
-static PeerLocal<Ref<KillBox>> s_instance;
 static constexpr size_t MostKept = 64; // recoveries remembered before old ones are forgotten
-
-KillBox* KillBox::Instance() { return s_instance->Get(); }
 
 void KillBox::Awake() {
     if (*s_instance)

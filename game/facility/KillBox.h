@@ -4,18 +4,17 @@
 
 #include "engine/base/OrderedMap.h"
 #include "engine/objects/Component.h"
+#include "engine/objects/Singleton.h"
 #include "engine/physics/Listeners.h"
 
 class GolfCart;
 class HeldItem;
 class Player;
 
-class KillBox : public Component, public TriggerListener {
+class KillBox : public Component, public TriggerListener, public Singleton<KillBox> {
     COMPONENT(KillBox, Component);
 
 public:
-    static KillBox* Instance();
-
     Ref<GameObject> itemRespawnPoint;
     float recoverCooldown = 1; // seconds between recoveries of the same object
     bool logRecoveries = true;

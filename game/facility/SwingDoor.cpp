@@ -44,8 +44,7 @@ void SwingDoor::RpcSwing(bool open) {
     LetPlayersPass(true);
     float seconds = open ? _openDuration : _closeDuration;
     float jitter = Max(_durationJitter, 0);
-    StartTween(gameObject, transform.LocalRotation(), Pose(open),
-               seconds + Peer::Current().GetRandom().Float(-jitter, jitter),
+    StartTween(gameObject, transform.LocalRotation(), Pose(open), seconds + Dice().Float(-jitter, jitter),
                [this](Quaternion rotation) { transform.SetLocalRotation(rotation); },
                {.ease = open ? _openEase : _closeEase, .done = [this, open] { LetPlayersPass(open); }});
     Push(seconds);

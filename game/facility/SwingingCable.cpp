@@ -16,7 +16,7 @@ COMPONENT_CLASS(SwingingCable) {
 void SwingingCable::Awake() {
     if (!start) LogError("[SwingingCable] no Start pin");
     if (!end) LogError("[SwingingCable] no End pin");
-    _seed = Peer::Current().GetRandom().Float(0, 100);
+    _seed = Dice().Float(0, 100);
     _renderer = gameObject.Get<MeshRenderer>();
     if (_renderer && _renderer->mesh) _line.emplace(*_renderer, 2);
 }

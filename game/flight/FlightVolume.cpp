@@ -17,8 +17,6 @@ COMPONENT_CLASS(FlightVolume) {
     FIELDS(size, voxelSize, obstacleLayers, agentRadius, voxelPadding, bakeVoxelsPerFrame, style);
 }
 
-static PeerLocal<Ref<FlightVolume>> s_instance;
-FlightVolume* FlightVolume::Instance() { return s_instance->Get(); }
 void FlightVolume::Awake() {
     if (Instance()) return Destroy(*this);
     *s_instance = this;

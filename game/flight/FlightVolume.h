@@ -6,16 +6,15 @@
 #include "engine/navigation/NavigationMesh.h"
 #include "engine/objects/Component.h"
 #include "engine/objects/Routine.h"
+#include "engine/objects/Singleton.h"
 #include "game/flight/FlightSearch.h"
 
 #include <string>
 
-class FlightVolume : public Component {
+class FlightVolume : public Component, public Singleton<FlightVolume> {
     COMPONENT(FlightVolume, Component);
 
 public:
-    static FlightVolume* Instance();
-
     // The first call begins to probe the building. Until that is finished, nothing is free.
     bool IsReady();
     int Version() const { return _version; } // grows when routes might have changed

@@ -29,7 +29,7 @@ static constexpr const char* LastAddress = "LastJoinedAddress"; // among the pre
 // Asking and answering
 
 void MultiInterfaceDiscovery::Awake() {
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     _serverId = int64_t(uint64_t(random.Bits()) << 32 | random.Bits());
 }
 

@@ -26,10 +26,6 @@ COMPONENT_CLASS(PlayerHUD) {
            promptRowPrefab);
 }
 
-static PeerLocal<Ref<PlayerHUD>> s_instance;
-
-PlayerHUD* PlayerHUD::Instance() { return s_instance->Get(); }
-
 void PlayerHUD::Awake() {
     if (const PlayerHUD* other = s_instance->Get())
         LogError("[PlayerHUD] Two HUDs in the scene ('{}' and '{}').", other->gameObject.name,

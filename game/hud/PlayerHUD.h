@@ -7,6 +7,7 @@
 
 #include "engine/objects/Component.h"
 #include "engine/objects/References.h"
+#include "engine/objects/Singleton.h"
 #include "game/player/items/PlayerItemHolder.h"
 
 class CanvasGroup;
@@ -14,11 +15,10 @@ class HoverOutlineTarget;
 class HudPromptRow;
 class UiImage;
 
-class PlayerHUD : public Component {
+class PlayerHUD : public Component, public Singleton<PlayerHUD> {
     COMPONENT(PlayerHUD, Component);
 
 public:
-    static PlayerHUD* Instance();
     void SetCinematic(bool on) { _cinematic = on; } // fades it all out, as during a scene
 
     Ref<CanvasGroup> hudGroup;

@@ -61,7 +61,7 @@ void SplitFlapDisplay::Update() {
     bool clacks = false, moves = false;
     for (SplitFlapCharacter& character : _characters) {
         moves |= character.Remaining() > 0;
-        clacks |= character.Update(Time::Delta(), flipDuration, Peer::Current().GetRandom());
+        clacks |= character.Update(Time::Delta(), flipDuration, Dice());
     }
     if (!moves) return;
     MarkDirty();

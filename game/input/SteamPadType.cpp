@@ -10,12 +10,12 @@ namespace {
 
 constexpr double RefreshSeconds = 1;
 
-struct State {
+struct Pads {
     enum { Untried, Running, Failed } steamInput = Untried;
     double nextRefresh = 0;
     std::string_view family;
 };
-PeerLocal<State> s_state;
+PeerLocal<Pads> s_pads;
 
 std::string_view FamilyFor(int inputType) {
     switch (inputType) {
@@ -32,20 +32,20 @@ std::string_view FamilyFor(int inputType) {
 
 std::string_view SteamPadType::Family() {
     PlayersPlatform* steam = SteamManager::Platform();
-    if (!steam || s_state->steamInput == State::Failed) return "";
-    if (s_state->steamInput == State::Untried) {
-        s_state->steamInput = steam->StartGamepads() ? State::Running : State::Failed;
-        if (s_state->steamInput == State::Failed) {
+    if (!steam || s_pads->steamInput == Pads::Failed) return "";
+    if (s_pads->steamInput == Pads::Untried) {
+        s_pads->steamInput = steam->StartGamepads() ? Pads::Running : Pads::Failed;
+        if (s_pads->steamInput == Pads::Failed) {
             LogWarning("[SteamPadType] SteamInput.Init failed");
             return "";
         }
     }
-    if (Time::Unscaled() < s_state->nextRefresh) return s_state->family;
-    s_state->nextRefresh = Time::Unscaled() + RefreshSeconds;
-    s_state->family = "";
+    if (Time::Unscaled() < s_pads->nextRefresh) return s_pads->family;
+    s_pads->nextRefresh = Time::Unscaled() + RefreshSeconds;
+    s_pads->family = "";
     for (int type : steam->GamepadTypes())
-        if (s_state->family.empty()) s_state->family = FamilyFor(type);
-    return s_state->family;
+        if (s_pads->family.empty()) s_pads->family = FamilyFor(type);
+    return s_pads->family;
 }
 
 std::string_view SteamPadType::NamingLayout() {

@@ -53,7 +53,7 @@ void PillVendingMachine::ServerRestockAll() {
 
 void PillVendingMachine::ServerRestock() {
     _stock = int(_slots.size());
-    _variantSeed = int(Peer::Current().GetRandom().Bits());
+    _variantSeed = int(Dice().Bits());
 }
 
 // The sold pill looks like the one that leaves the shelf.
@@ -65,7 +65,7 @@ int PillVendingMachine::VariantOf(size_t slot) const {
 }
 
 PillEffect PillVendingMachine::RollEffect() const {
-    float share = Peer::Current().GetRandom().Value();
+    float share = Dice().Value();
     if (const PillEffectWeight* picked =
             PickByWeight(_effectWeights, share, std::mem_fn(&PillEffectWeight::weight)))
         return picked->effect;
@@ -138,7 +138,7 @@ void PillVendingMachine::ServerConfigureFreePill(Pill& pill) {
     SERVER_ONLY();
     pill.ServerSetEffect(RollEffect());
     if (auto* visual = pill.gameObject.GetInChildren<PillVisual>(true))
-        pill.ServerSetVariant(Peer::Current().GetRandom().Int(0, visual->VariantCount()));
+        pill.ServerSetVariant(Dice().Int(0, visual->VariantCount()));
 }
 
 // Effects and sounds

@@ -181,7 +181,7 @@ void DreamUI::SpawnEgg() {
 Vector2 DreamUI::ClearSpot(float separation) {
     constexpr int Tries = 24;
     constexpr float Inset = 0.15f; // from the edges
-    Random& dice = Peer::Current().GetRandom();
+    Random& dice = Dice();
     Vector2 reach = eggField->Size() * (0.5f - Inset), best;
     float farthest = -1;
     for (int i = 0; i < Tries && farthest < separation; ++i) {

@@ -39,8 +39,6 @@ COMPONENT_CLASS(GameMenu) {
     OPERATION(QuitGame);
 }
 
-static PeerLocal<Ref<GameMenu>> s_instance;
-
 bool GameMenu::IsOpen() { return *s_instance && (*s_instance)->_isOpen; }
 
 void GameMenu::Awake() {

@@ -1,11 +1,12 @@
 // The menu that Escape opens over the running game. If nobody else can join the game, it pauses.
 #pragma once
 
+#include "engine/objects/Singleton.h"
 #include "game/menus/PanelMenu.h"
 
 class LocalizedText;
 
-class GameMenu : public PanelMenu {
+class GameMenu : public PanelMenu, public Singleton<GameMenu> {
     COMPONENT(GameMenu, PanelMenu);
 
 public:

@@ -10,8 +10,6 @@
 
 COMPONENT_CLASS(MenuMusic) { PRIVATE_FIELDS(music); }
 
-static PeerLocal<Ref<MenuMusic>> s_instance;
-
 void MenuMusic::Awake() {
     if (*s_instance) return Destroy(gameObject); // from the last time in the menu
     *s_instance = this;

@@ -3,10 +3,11 @@
 
 #include "engine/objects/Component.h"
 #include "engine/objects/References.h"
+#include "engine/objects/Singleton.h"
 
 class MusicSource;
 
-class MenuMusic : public Component {
+class MenuMusic : public Component, public Singleton<MenuMusic> {
     COMPONENT(MenuMusic, Component);
 
 protected:

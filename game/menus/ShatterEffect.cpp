@@ -24,7 +24,7 @@ void ShatterEffect::Play(const RectTransform& element, const ShardPattern& patte
     Vector2 hit = corner + size * 0.5f;
     if (hitPixel) hit = effect.rect.FromScreen(*hitPixel).value_or(hit);
 
-    Random& dice = Peer::Current().GetRandom();
+    Random& dice = Dice();
     for (std::span<const ShardPattern::Shard> shards : pattern.Pieces()) {
         Vector2 middle;
         size_t corners = 0;

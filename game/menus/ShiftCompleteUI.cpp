@@ -24,7 +24,7 @@ COMPONENT_CLASS(ShiftCompleteUI) {
 }
 
 namespace {
-constexpr float FadeSeconds = 0.35f;
+constexpr float PanelFadeSeconds = 0.35f;
 
 GameObject& MakeUnder(GameObject& parent, const GameObject& original) {
     GameObject& made = Instantiate(original, &parent.transform);
@@ -77,9 +77,9 @@ void ShiftCompleteUI::Hide() {
 }
 
 Routine ShiftCompleteUI::Leave() {
-    StartTween(gameObject, content->alpha, 0.0f, FadeSeconds, [this](float alpha) { content->alpha = alpha; },
-               {.ease = Ease::InQuad, .realTime = true});
-    co_await RealSeconds{FadeSeconds};
+    StartTween(gameObject, content->alpha, 0.0f, PanelFadeSeconds,
+               [this](float alpha) { content->alpha = alpha; }, {.ease = Ease::InQuad, .realTime = true});
+    co_await RealSeconds{PanelFadeSeconds};
     content->gameObject.SetActive(false);
     SleepScreen::Release(this);
 }
@@ -164,9 +164,9 @@ void ShiftCompleteUI::PrepareTimelapse() {
 Routine ShiftCompleteUI::Reveal(float screenSeconds) {
     co_await RealSeconds{screenSeconds * 0.6f};
     SoundFX::Play(arriveSound);
-    StartTween(gameObject, 0.0f, 1.0f, FadeSeconds, [this](float alpha) { content->alpha = alpha; },
+    StartTween(gameObject, 0.0f, 1.0f, PanelFadeSeconds, [this](float alpha) { content->alpha = alpha; },
                {.ease = Ease::OutQuad, .realTime = true});
-    co_await RealSeconds{FadeSeconds};
+    co_await RealSeconds{PanelFadeSeconds};
 
     gate->OfferHurry();
     StartRoutine(CountEarnings());

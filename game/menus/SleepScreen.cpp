@@ -11,7 +11,6 @@
 
 COMPONENT_CLASS(SleepScreen) { PRIVATE_FIELDS(root, fade, music, lingerSeconds, chillAlpha); }
 
-static PeerLocal<Ref<SleepScreen>> s_instance;
 static ViewCover s_cover(&SleepScreen::IsCovering);
 
 bool SleepScreen::IsCovering() { return *s_instance && (*s_instance)->_root->IsActive(); }

@@ -9,13 +9,14 @@
 
 #include "engine/objects/Component.h"
 #include "engine/objects/Routine.h"
+#include "engine/objects/Singleton.h"
 
 #include <vector>
 
 class LayeredFade;
 class MusicSource;
 
-class SleepScreen : public Component {
+class SleepScreen : public Component, public Singleton<SleepScreen> {
     COMPONENT(SleepScreen, Component);
 
 public:

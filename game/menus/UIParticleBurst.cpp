@@ -21,7 +21,7 @@ void UIParticleBurst::Play(const GameObject& original, const RectTransform& elem
 }
 
 void UIParticleBurst::Begin(Rect area) {
-    Random& dice = Peer::Current().GetRandom();
+    Random& dice = Dice();
     for (int i = RoundToInt(dice.Float(float(countMin), float(countMax))); i > 0; --i) {
         Part part{.life = dice.Float(lifeMin, lifeMax)};
         part.drag = dice.Float(dragMin, dragMax);

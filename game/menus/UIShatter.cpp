@@ -45,7 +45,7 @@ void UIShatter::Hit(Vector2 pixel) {
     _lastHit = Time::Unscaled();
     UIParticleBurst::Play(*_dust, _selectable->rect, true);
     if (_hits++ == 0) {
-        _cracks->pattern = ShardPattern::ForSize(_selectable->rect.Size(), Peer::Current().GetRandom());
+        _cracks->pattern = ShardPattern::ForSize(_selectable->rect.Size(), Dice());
         _cracks->hit = _cracks->rect.FromScreen(pixel).value_or(Vector2());
     }
     if (_hits >= _hitsToShatter) return Shatter(pixel);
@@ -103,7 +103,7 @@ void UIShatter::Shake() {
     RectTransform& place = _selectable->rect;
     if (!_shaking.IsRunning()) _rest = place.AnchoredPosition();
     _shaking.Cancel();
-    Random& dice = Peer::Current().GetRandom();
+    Random& dice = Dice();
     _shaking =
         StartTween(gameObject, 1.0f, 0.0f, _shakeDuration,
                    [this, &place, &dice, way = dice.InCircle(), next = Interval](float strength) mutable {

@@ -9,10 +9,6 @@ COMPONENT_CLASS(EyelidUI) {
     PRIVATE_FIELDS(topEyelid, bottomEyelid, closeDuration, openDuration, closedWorldVolume, closedMuffle);
 }
 
-static PeerLocal<Ref<EyelidUI>> s_instance;
-
-EyelidUI* EyelidUI::Instance() { return s_instance->Get(); }
-
 void EyelidUI::Awake() {
     *s_instance = this;
     Show(0);

@@ -5,16 +5,15 @@
 
 #include "engine/objects/Component.h"
 #include "engine/objects/References.h"
+#include "engine/objects/Singleton.h"
 #include "engine/objects/Tween.h"
 
 #include <optional>
 
-class EyelidUI : public Component {
+class EyelidUI : public Component, public Singleton<EyelidUI> {
     COMPONENT(EyelidUI, Component);
 
 public:
-    static EyelidUI* Instance();
-
     void Close(std::optional<float> seconds = {}) { Move(1, seconds.value_or(_closeDuration)); }
     void Open(std::optional<float> seconds = {}) { Move(0, seconds.value_or(_openDuration)); }
     void CloseImmediate() { Move(1, 0); }

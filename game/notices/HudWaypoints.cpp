@@ -23,7 +23,6 @@ COMPONENT_CLASS(HudWaypoints) {
 }
 
 namespace {
-PeerLocal<Ref<HudWaypoints>> s_instance;
 constexpr double Never = 1e300;
 constexpr float Turn = 6.2831853f;
 

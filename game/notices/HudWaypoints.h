@@ -9,6 +9,7 @@
 #pragma once
 
 #include "engine/math/Ease.h"
+#include "engine/objects/Singleton.h"
 #include "engine/objects/Tween.h"
 #include "engine/ui/layout/RectTransform.h"
 #include "game/audio/SoundFX.h"
@@ -18,7 +19,7 @@ class CanvasGroup;
 class Graphic;
 class UiText;
 
-class HudWaypoints : public Component {
+class HudWaypoints : public Component, public Singleton<HudWaypoints> {
     COMPONENT(HudWaypoints, Component);
 
 public:

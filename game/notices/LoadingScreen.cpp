@@ -11,8 +11,7 @@ LoadingScreen& LoadingScreen::Current() { return *s_screen; }
 void LoadingScreen::Show(std::string status) {
     constexpr int Tips = 14;
     std::string last = _message;
-    while (_message == last)
-        _message = fmt::format("Loading_Tip_{}", Peer::Current().GetRandom().Int(0, Tips));
+    while (_message == last) _message = fmt::format("Loading_Tip_{}", Dice().Int(0, Tips));
     if (status == "Loading_Leaving") _message = "Loading_Leaving_0";
     _visible = true;
     _progress = 0;

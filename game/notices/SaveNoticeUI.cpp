@@ -8,8 +8,6 @@ COMPONENT_CLASS(SaveNoticeUI) {
     FIELDS(canvasGroup, slideRoot, hiddenOffset, slideDuration, holdSeconds, showSound);
 }
 
-static PeerLocal<Ref<SaveNoticeUI>> s_instance;
-
 void SaveNoticeUI::Awake() {
     *s_instance = this;
     _shownPosition = slideRoot->AnchoredPosition();

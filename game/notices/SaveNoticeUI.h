@@ -2,12 +2,13 @@
 #pragma once
 
 #include "engine/objects/Routine.h"
+#include "engine/objects/Singleton.h"
 #include "engine/objects/Tween.h"
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "engine/ui/layout/RectTransform.h"
 #include "game/audio/SoundFX.h"
 
-class SaveNoticeUI : public Component {
+class SaveNoticeUI : public Component, public Singleton<SaveNoticeUI> {
     COMPONENT(SaveNoticeUI, Component);
 
 public:

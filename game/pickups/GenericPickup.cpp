@@ -31,7 +31,7 @@ GenericPickup* GenericPickup::ServerSpawn(const GameObject* original, Vector3 po
     if (!original) return nullptr;
     auto* pickup = Instantiate(*original, position, rotation).Get<GenericPickup>();
     if (!pickup) throw std::runtime_error("'" + original->name + "' is no generic pickup");
-    pickup->_scale = Peer::Current().GetRandom().Float(pickup->minScale, pickup->LargestScale());
+    pickup->_scale = Dice().Float(pickup->minScale, pickup->LargestScale());
     pickup->_outward = direction.SqrLength() > 1e-6f ? direction.Normalized() : Vector3::Up();
     pickup->ApplyScale();
     NetworkServer::Spawn(pickup->gameObject);

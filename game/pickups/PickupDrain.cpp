@@ -44,7 +44,7 @@ void PickupDrain::Step() {
 }
 
 void PickupDrain::DrawJitter() {
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     _accelScale = random.Float(1 - _settings->accelJitter, 1);
     _yawOffset = random.Float(-_settings->yawJitter, _settings->yawJitter);
     _wanderPhase = random.Float(0, 100);

@@ -21,10 +21,6 @@ COMPONENT_CLASS(ResourcePickupManager) {
     TARGET(TargetSpawnPickup);
 }
 
-static PeerLocal<Ref<ResourcePickupManager>> s_instance;
-
-ResourcePickupManager* ResourcePickupManager::Instance() { return s_instance->Get(); }
-
 void ResourcePickupManager::Awake() {
     if (*s_instance) return Destroy(gameObject);
     *s_instance = this;

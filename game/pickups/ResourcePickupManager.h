@@ -18,6 +18,7 @@
 #include "engine/math/Shapes.h"
 #include "engine/net/NetworkComponent.h"
 #include "engine/objects/Routine.h"
+#include "engine/objects/Singleton.h"
 #include "game/pickups/CarriedPickup.h"
 #include "game/pickups/ResourcePickupSaveData.h"
 #include "game/session/JoinSync.h"
@@ -36,12 +37,13 @@ struct PickupVisual {
     RECORD(PickupVisual);
 };
 
-class ResourcePickupManager : public NetworkComponent, public JoinSync {
+class ResourcePickupManager : public NetworkComponent,
+                              public JoinSync,
+                              public Singleton<ResourcePickupManager> {
     COMPONENT(ResourcePickupManager, NetworkComponent);
 
 public:
     static constexpr int FirstDepositId = 1000000; // of deposits in the egg; pickups have lower ids
-    static ResourcePickupManager* Instance();
 
     float shellAreaToUnits = 50, fleshVolumeToUnits = 150;
     std::vector<PickupVisual> visualTemplates;

@@ -15,10 +15,8 @@
 
 COMPONENT_CLASS(GameManager) { type.order = -500; }
 
-static PeerLocal<Ref<GameManager>> s_instance;
 static PeerLocal<Event<>> s_seatsChanged, s_menuWanted;
 
-GameManager* GameManager::Instance() { return s_instance->Get(); }
 Event<>& GameManager::SeatsChanged() { return *s_seatsChanged; }
 Event<>& GameManager::MenuWanted() { return *s_menuWanted; }
 

@@ -3,6 +3,7 @@
 
 #include "engine/net/NetworkComponent.h"
 #include "engine/objects/Event.h"
+#include "engine/objects/Singleton.h"
 
 #include <array>
 #include <vector>
@@ -10,13 +11,12 @@
 class Player;
 class PlayerController;
 
-class GameManager : public NetworkComponent {
+class GameManager : public NetworkComponent, public Singleton<GameManager> {
     COMPONENT(GameManager, NetworkComponent);
 
 public:
     static constexpr int MaxPlayers = 4; // indices 0 to 3
 
-    static GameManager* Instance();
     static std::vector<PlayerController*> GetAllPlayerControllers(); // a copy, in the order they registered
     static std::vector<PlayerController*> GetKnownPlayers();         // those whose identity is known
     static int PlayerCount();                                        // at least 1

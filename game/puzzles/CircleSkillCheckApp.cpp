@@ -26,7 +26,7 @@ void CircleSkillCheckApp::ApplyDifficulty() {
 
 void CircleSkillCheckApp::Deal() {
     std::vector<uint8_t> rotations;
-    for (int i = 0; i < totalHits; ++i) rotations.push_back(uint8_t(Peer::Current().GetRandom().Int(0, 256)));
+    for (int i = 0; i < totalHits; ++i) rotations.push_back(uint8_t(Dice().Int(0, 256)));
     syncedTargetRotations = rotations;
     syncedRemaining = totalHits;
 }

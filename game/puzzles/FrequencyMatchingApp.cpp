@@ -49,7 +49,7 @@ SineWave FrequencyMatchingApp::DealStart(Random& random, const SineWave& target,
 }
 
 void FrequencyMatchingApp::Deal() {
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     syncedTarget = DealTarget(random);
     syncedWave = DealStart(random, syncedTarget, Difficulty());
 }

@@ -29,5 +29,5 @@ void Keypad::ApplySaveData(const AllKeypadsSaveData* data) {
     for (Keypad* keypad : GameObject::FindAll<Keypad>()) keypad->ServerRestore(isUnlocked(keypad->saveId));
 }
 
-static std::optional<AllKeypadsSaveData> Capture() { return Keypad::CollectSaveData(); }
-static SavePart s_keypads(SaveMember::keypads, &Capture, &Keypad::ApplySaveData);
+static std::optional<AllKeypadsSaveData> CaptureKeypads() { return Keypad::CollectSaveData(); }
+static SavePart s_keypads(SaveMember::keypads, &CaptureKeypads, &Keypad::ApplySaveData);

@@ -31,7 +31,7 @@ void LightsOutApp::ApplyDifficulty() {
 
 void LightsOutApp::Deal() {
     LightsOutBoard board{gridWidth, gridHeight};
-    minMovesRequired = board.Deal(Peer::Current().GetRandom(), scrambleMoves);
+    minMovesRequired = board.Deal(Dice(), scrambleMoves);
     syncedCellData = board;
     syncedInitialData = board;
 }

@@ -35,7 +35,7 @@ void MemoryGameApp::Deal() {
     _flipBack.Stop();
     firstFlip = secondFlip = -1;
     waitingForMismatch = false;
-    syncedColorData = DealCards(Peer::Current().GetRandom(), gridColumns * gridRows, int(frontIcons.size()));
+    syncedColorData = DealCards(Dice(), gridColumns * gridRows, int(frontIcons.size()));
     syncedFaceState = std::vector<uint8_t>(syncedColorData->size(), Down);
     _previewTimer.Stop();
     previewActive = false;

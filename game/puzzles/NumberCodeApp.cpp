@@ -35,7 +35,7 @@ void NumberCodeApp::ApplyDifficulty() {
 void NumberCodeApp::Deal() {
     _dealAgain.Stop();
     secret.clear();
-    for (int i = 0; i < codeLength; ++i) secret.push_back(uint8_t(Peer::Current().GetRandom().Int(0, 10)));
+    for (int i = 0; i < codeLength; ++i) secret.push_back(uint8_t(Dice().Int(0, 10)));
     syncedCurrentRow = 0;
     syncedFailed = false;
     syncedGrid = std::vector<uint8_t>(size_t(codeLength * maxGuesses));

@@ -42,9 +42,7 @@ void PipeTileUI::SetRotation(int turns, bool animate) {
 
 void PipePuzzleApp::ApplyDifficulty() { gridWidth = gridHeight = DifficultyPick(4, 6, 8); }
 
-void PipePuzzleApp::Deal() {
-    syncedTileData = PipeBoard::Deal(gridWidth, gridHeight, Peer::Current().GetRandom());
-}
+void PipePuzzleApp::Deal() { syncedTileData = PipeBoard::Deal(gridWidth, gridHeight, Dice()); }
 
 void PipePuzzleApp::CmdRotateTile(Connection& sender, int index) {
     if (!ServerAccepts(sender) || !syncedTileData->CanTurn(index)) return;

@@ -29,8 +29,7 @@ void PressureSliderUI::SetInZone(bool inZone) {
 
 void PressureBalancingApp::Deal() {
     PressureRules rules;
-    PressureRules::Places start =
-        rules.Deal(Peer::Current().GetRandom(), difficulties.at(size_t(DifficultyIndex())));
+    PressureRules::Places start = rules.Deal(Dice(), difficulties.at(size_t(DifficultyIndex())));
     size_t parked = 0;
     for (size_t i = 0; i < start.size(); ++i) parked += rules.InZone(start, i);
     if (parked)

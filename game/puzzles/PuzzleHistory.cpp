@@ -65,8 +65,8 @@ void LoadSaveData(const PuzzleHistorySaveData* data) {
 }
 }
 
-static std::optional<PuzzleHistorySaveData> Capture() { return PuzzleHistory::GetSaveData(); }
-static void Restore(const PuzzleHistorySaveData* data) {
+static std::optional<PuzzleHistorySaveData> CaptureHistory() { return PuzzleHistory::GetSaveData(); }
+static void RestoreHistory(const PuzzleHistorySaveData* data) {
     if (data) PuzzleHistory::LoadSaveData(data);
 }
-static SavePart s_save(SaveMember::puzzleHistory, &Capture, &Restore);
+static SavePart s_history(SaveMember::puzzleHistory, &CaptureHistory, &RestoreHistory);

@@ -46,7 +46,7 @@ void SimonSaysApp::ApplyDifficulty() {
 }
 
 void SimonSaysApp::Deal() {
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     std::vector<uint8_t> pattern;
     for (int i = 0; i < patternLength; ++i) pattern.push_back(uint8_t(random.Int(0, int(looks.size()))));
     syncedPattern = pattern;
@@ -74,7 +74,7 @@ void SimonSaysApp::CmdCompleteRound(Connection& sender, int round) {
     if (!ServerAccepts(sender) || syncedFailed || round != syncedRound || !ServerSawRound()) return;
     lastPresses.clear();
     if (round >= patternLength) return Solve();
-    syncedShuffleSeed = Peer::Current().GetRandom().Int(0, INT32_MAX);
+    syncedShuffleSeed = Dice().Int(0, INT32_MAX);
     syncedRound = round + 1;
 }
 

@@ -67,7 +67,7 @@ void SkillCheckApp::ApplyDifficulty() {
 
 void SkillCheckApp::Deal() {
     std::vector<uint8_t> targets;
-    for (int i = 0; i < barCount; ++i) targets.push_back(uint8_t(Peer::Current().GetRandom().Int(0, 256)));
+    for (int i = 0; i < barCount; ++i) targets.push_back(uint8_t(Dice().Int(0, 256)));
     syncedTargetPositions = targets;
     syncedStoppedPositions = std::vector<uint8_t>(targets.size());
     syncedCurrentBar = 0;

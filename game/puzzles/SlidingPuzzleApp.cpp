@@ -31,7 +31,7 @@ void SlidingPuzzleApp::Deal() {
             gameObject.name, gridWidth, gridHeight, numColoredTiles, fit);
         numColoredTiles = fit;
     }
-    syncedGrid = SlidingBoard::Deal(gridWidth, gridHeight, numColoredTiles, Peer::Current().GetRandom());
+    syncedGrid = SlidingBoard::Deal(gridWidth, gridHeight, numColoredTiles, Dice());
 }
 
 void SlidingPuzzleApp::CmdSlideTile(Connection& sender, int cell) {

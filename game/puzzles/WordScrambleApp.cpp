@@ -27,7 +27,7 @@ void WordScrambleTileUI::SetLetter(char letter) {
 void WordScrambleApp::ApplyDifficulty() { wordLength = DifficultyLerp(3, 7); }
 
 void WordScrambleApp::Deal() {
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     std::vector<std::string> fitting;
     std::ranges::copy_if(words, std::back_inserter(fitting),
                          [this](const std::string& word) { return int(word.size()) == wordLength; });

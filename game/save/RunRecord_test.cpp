@@ -11,22 +11,12 @@
 #include <filesystem>
 
 namespace {
-struct KeptFiles {
-    TemporaryFolder folder{"runs"};
-    KeptFiles() { CrewMember::hostFolder = folder.path; }
-    ~KeptFiles() { CrewMember::hostFolder.clear(); }
-    std::string Run() const { return folder / "world_slot0.run"; }
+struct KeptRun : KeptFiles {
+    std::string Path() const { return folder / "world_slot0.run"; }
 };
 
 RunRecord RecordOf(PlayerCrew& crew) {
     return crew.Host().Do([] { return *RunRecord::Current(); });
-}
-
-void Save(PlayerCrew& crew) {
-    auto isBusy = [&] { return crew.Host().Do([] { return SaveManager::Instance()->IsSaving(); }); };
-    crew.RunUntil([&] { return !isBusy(); }, 30);
-    crew.Host().Do([] { SaveManager::Instance()->SaveCheckpoint(); });
-    crew.RunUntil([&] { return !isBusy(); }, 30);
 }
 
 // The run as seen by a program that continues the slot.
@@ -38,11 +28,11 @@ RunRecord Continue() {
 }
 
 TEST_CASE("a run is identified by its record, and doubts about it remain" * doctest::test_suite("runs")) {
-    KeptFiles files;
+    KeptRun kept;
     std::string id;
     {
         PlayerCrew crew(2);
-        CHECK_FALSE(std::filesystem::exists(files.Run())); // there is no world yet
+        CHECK_FALSE(std::filesystem::exists(kept.Path())); // there is no world yet
         Save(crew);
         id = RecordOf(crew).runId;
     }
@@ -54,16 +44,16 @@ TEST_CASE("a run is identified by its record, and doubts about it remain" * doct
     {
         Peer peer{{}};
         Peer::Scope scope(peer);
-        SaveFile::Current().Write(files.Run(), ToJson(RunRecord{.runId = "another"}), 0);
+        SaveFile::Current().Write(kept.Path(), ToJson(RunRecord{.runId = "another"}), 0);
     }
     CHECK(Continue().unrankedReason == "run record doesn't match the save");
     CHECK(Continue().unrankedReason == "run record doesn't match the save");
 
-    std::filesystem::remove(files.Run());
+    std::filesystem::remove(kept.Path());
     run = Continue();
     CHECK(run.runId == id);
     CHECK(run.unrankedReason == "run record missing");
 
-    std::filesystem::resize_file(files.Run(), 40);
+    std::filesystem::resize_file(kept.Path(), 40);
     CHECK(Continue().unrankedReason.starts_with("run record unreadable ("));
 }

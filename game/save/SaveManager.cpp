@@ -27,7 +27,6 @@
 COMPONENT_CLASS(SaveManager) {}
 
 namespace {
-PeerLocal<Ref<SaveManager>> s_instance;
 PeerLocal<Event<>> s_groundItemsRestored;
 PeerLocal<Event<int>> s_checkpointBegins;
 
@@ -78,7 +77,6 @@ std::string WriteWorld(const Members& members) {
 }
 }
 
-SaveManager* SaveManager::Instance() { return s_instance->Get(); }
 bool SaveManager::LoadInProgress() { return Instance() && Instance()->_loading; }
 float SaveManager::LoadProgress() { return Instance() ? Instance()->_loadProgress : 1; }
 std::string_view SaveManager::Reloading() { return Instance() ? Instance()->_reloading : ""; }

@@ -12,6 +12,7 @@
 #include "engine/objects/Component.h"
 #include "engine/objects/Event.h"
 #include "engine/objects/Routine.h"
+#include "engine/objects/Singleton.h"
 #include "game/save/SaveOrder.h"
 
 #include <memory>
@@ -21,13 +22,12 @@ class Json;
 struct FinanceSaveData;
 struct SlotSaveMeta;
 
-class SaveManager : public Component {
+class SaveManager : public Component, public Singleton<SaveManager> {
     COMPONENT(SaveManager, Component);
 
 public:
     static constexpr const char* EverHeldKey = "everHeld"; // for items that somebody has picked up
 
-    static SaveManager* Instance();
     static bool LoadInProgress(); // nothing else should change the world during that time
     static float LoadProgress();
     // "checkpoint" or "baseline" while that is replacing the running world, otherwise empty.

@@ -26,9 +26,6 @@ COMPONENT_CLASS(PushableScaffold) {
 
 static constexpr double LoadMotionSuppression = 0.5; // seconds during which a jump doesn't count as a push
 static constexpr double LongestSilence = 1;          // seconds; a dead connection must not keep pushing
-static PeerLocal<std::vector<PushableScaffold*>> s_all;
-
-const std::vector<PushableScaffold*>& PushableScaffold::All() { return *s_all; }
 
 PushableScaffold* PushableScaffold::Find(uint32_t netId) {
     auto found = std::ranges::find(*s_all, netId, &PushableScaffold::NetId);

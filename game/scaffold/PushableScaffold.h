@@ -10,6 +10,7 @@
 #pragma once
 
 #include "engine/math/Shapes.h"
+#include "engine/objects/Listed.h"
 #include "engine/physics/character/MoverController.h"
 #include "game/audio/SoundFX.h"
 #include "game/player/InteractionStation.h"
@@ -27,11 +28,10 @@ struct PushableScaffoldSaveData {
     RECORD(PushableScaffoldSaveData);
 };
 
-class PushableScaffold : public InteractionStation, public MoverController {
+class PushableScaffold : public InteractionStation, public MoverController, public Listed<PushableScaffold> {
     COMPONENT(PushableScaffold, InteractionStation);
 
 public:
-    static const std::vector<PushableScaffold*>& All();
     static PushableScaffold* Find(uint32_t netId);
 
     const std::string& ScaffoldId() const { return scaffoldId; }

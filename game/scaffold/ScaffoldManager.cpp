@@ -24,9 +24,6 @@ COMPONENT_CLASS(ScaffoldManager) {
            debugStability);
 }
 
-static PeerLocal<Ref<ScaffoldManager>> s_instance;
-ScaffoldManager* ScaffoldManager::Instance() { return s_instance->Get(); }
-
 static int HeightOwned(const WorkOrderStep&) {
     const ScaffoldManager* scaffolds = ScaffoldManager::Instance();
     return scaffolds ? scaffolds->ServerTallestBuiltMetres() : -1;

@@ -13,6 +13,7 @@
 #include "engine/base/OrderedSet.h"
 #include "engine/effects/ImpactMaterial.h"
 #include "engine/objects/Component.h"
+#include "engine/objects/Singleton.h"
 #include "game/scaffold/ScaffoldGrid.h"
 #include "game/scaffold/ScaffoldVisual.h"
 
@@ -21,12 +22,10 @@
 
 class ScaffoldSync;
 
-class ScaffoldManager : public Component {
+class ScaffoldManager : public Component, public Singleton<ScaffoldManager> {
     COMPONENT(ScaffoldManager, Component);
 
 public:
-    static ScaffoldManager* Instance(); // null in scenes without one
-
     Vector3Int gridSize{20, 20, 20};
     float maxStabilityCap = 10;
     // Where players can build, in metres from the vertical axis through the egg; 0: no limit.

@@ -8,8 +8,6 @@
 
 #include <doctest/doctest.h>
 
-using enum PieceType;
-
 namespace {
 struct Site {
     Peer peer{{.name = "site"}};
@@ -33,6 +31,7 @@ struct Site {
 }
 
 TEST_CASE("cells match the facility's layout") {
+    using enum PieceType;
     Site site;
     const ScaffoldGrid& grid = site.grid;
     CHECK(grid.CellToWorld({0, 0, 0}) == Vector3{-27, 0, -27});
@@ -46,6 +45,7 @@ TEST_CASE("cells match the facility's layout") {
 }
 
 TEST_CASE("pieces can only be placed where they are attached to something") {
+    using enum PieceType;
     Site site;
     site.Build(Pole, {4, 0, 4});
     site.Build(Pole, {5, 0, 4});
@@ -97,6 +97,7 @@ TEST_CASE("pieces can only be placed where they are attached to something") {
 }
 
 TEST_CASE("stability comes from the ground, and is lost with the bolts") {
+    using enum PieceType;
     Site site;
     int left = site.Build(Pole, {4, 0, 4}), right = site.Build(Pole, {5, 0, 4});
     int beam = site.Build(CrossBeamH, {10, 2, 9}, 1), ladder = site.Build(Ladder, {10, 2, 9});

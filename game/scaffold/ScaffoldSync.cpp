@@ -207,7 +207,7 @@ ScaffoldSync::ShakenBolts ScaffoldSync::ServerShakeBolts(float boltFraction, flo
     float least = Clamp01(Min(partialLoss.x, partialLoss.y));
     float most = Max(least, Min(0.95f, Max(partialLoss.x, partialLoss.y)));
 
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     Shuffle(bolts, random);
     for (int i = 0; i < shaken; ++i) {
         auto [pieceId, bolt] = bolts[size_t(i)];

@@ -21,7 +21,7 @@ void ScaffoldVisual::SetStability(float stability) {
 }
 
 void ScaffoldVisual::StartShake() {
-    _shakeTimer = Peer::Current().GetRandom().Float(ShakeBurst.x, ShakeBurst.y);
+    _shakeTimer = Dice().Float(ShakeBurst.x, ShakeBurst.y);
     _nextShakeIn = 0;
     const Transform& place = visualMesh ? visualMesh->transform : transform;
     if (creakBurstSound) SoundFX::PlayAt(creakBurstSound, place.Position());
@@ -42,7 +42,7 @@ void ScaffoldVisual::Update() {
     _shakeTimer -= Time::Delta();
     if (_shakeTimer <= 0) {
         RestVisualMesh();
-        _nextShakeIn = Peer::Current().GetRandom().Float(ShakeCooldown.x, ShakeCooldown.y);
+        _nextShakeIn = Dice().Float(ShakeCooldown.x, ShakeCooldown.y);
         return;
     }
     float time = float(Time::Now()) * ShakeFrequency, own = time + float(_pieceId) * 137.5f;

@@ -13,9 +13,6 @@
 
 COMPONENT_CLASS(ScanRevealManager) { FIELDS(revealDurationJitter, fadeTime); }
 
-static PeerLocal<Ref<ScanRevealManager>> s_instance;
-
-ScanRevealManager* ScanRevealManager::Instance() { return s_instance->Get(); }
 void ScanRevealManager::Awake() { *s_instance = this; }
 
 void ScanRevealManager::Start() {
@@ -82,7 +79,7 @@ bool ScanRevealManager::ServerScan(Vector3 direction, float radiusDeg, float dep
         if (Angle(direction, onSphere) > radiusDeg || depth > depthFrac) continue;
 
         isNews |= isAsked ? !_counted[i] : !IsRevealed(int(i));
-        float jitter = Peer::Current().GetRandom().Float(-revealDurationJitter, revealDurationJitter);
+        float jitter = Dice().Float(-revealDurationJitter, revealDurationJitter);
         _expireAt[i] = Time::Now() + Max(0.05f, 1 + jitter) * revealDuration;
         revealed[i / 8] |= uint8_t(1 << (i % 8));
         if (!_counted[i]) ++found[type.resourceType];

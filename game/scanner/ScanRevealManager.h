@@ -3,15 +3,15 @@
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
+#include "engine/objects/Singleton.h"
 #include "game/words/ResourceType.h"
 
 class TerrainDepositManager;
 
-class ScanRevealManager : public NetworkComponent {
+class ScanRevealManager : public NetworkComponent, public Singleton<ScanRevealManager> {
     COMPONENT(ScanRevealManager, NetworkComponent);
 
 public:
-    static ScanRevealManager* Instance();
     static constexpr int TypeBit(ResourceType type) {
         return 1 << int(type);
     } // in masks of types to look for

@@ -2,13 +2,13 @@
 #pragma once
 
 #include "engine/objects/Component.h"
+#include "engine/objects/Singleton.h"
 #include "game/audio/SoundFX.h"
 
-class ScanSpeaker : public Component {
+class ScanSpeaker : public Component, public Singleton<ScanSpeaker> {
     COMPONENT(ScanSpeaker, Component);
 
 public:
-    static ScanSpeaker* Instance();
     void Play() const;
 
 protected:

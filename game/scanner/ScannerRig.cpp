@@ -18,8 +18,6 @@ COMPONENT_CLASS(ScannerRig) {
     RPC(RpcScanFired);
 }
 
-static PeerLocal<Ref<ScannerRig>> s_instance;
-ScannerRig* ScannerRig::Instance() { return s_instance->Get(); }
 void ScannerRig::Awake() { *s_instance = this; }
 
 void ScannerRig::OnServerStart() {

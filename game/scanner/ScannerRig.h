@@ -9,18 +9,17 @@
 
 #include "engine/net/NetworkComponent.h"
 #include "engine/objects/Event.h"
+#include "engine/objects/Singleton.h"
 #include "game/scanner/ScanAim.h"
 
 class EggMeshGenerator;
 class EggScanDisplay;
 class ScanReticle;
 
-class ScannerRig : public NetworkComponent {
+class ScannerRig : public NetworkComponent, public Singleton<ScannerRig> {
     COMPONENT(ScannerRig, NetworkComponent);
 
 public:
-    static ScannerRig* Instance();
-
     // The two dials on its screen, as shares of what upgrades allow. They share a budget.
     struct Dials {
         float size = 0.5f, depth = 0.5f;

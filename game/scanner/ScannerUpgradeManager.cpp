@@ -24,9 +24,6 @@ DESCRIBE_RECORD(ScannerUpgradeManager::Track, tierValues, stepPrices)
 DESCRIBE_RECORD(ScannerUpgradeManager::SensitivityTrack, tiers, stepPrices)
 COMPONENT_CLASS(ScannerUpgradeManager) { FIELDS(shopPrefab, depth, spread, duration, cooldown, sensitivity); }
 
-static PeerLocal<Ref<ScannerUpgradeManager>> s_instance;
-ScannerUpgradeManager* ScannerUpgradeManager::Instance() { return s_instance->Get(); }
-
 void ScannerUpgradeManager::Awake() {
     *s_instance = this;
     if (!shopPrefab) LogError("[ScannerUpgradeManager] no Shop Prefab assigned");

@@ -3,6 +3,7 @@
 
 #include "engine/net/NetworkComponent.h"
 #include "engine/objects/Event.h"
+#include "engine/objects/Singleton.h"
 #include "game/scanner/ScannerUpgrade.h"
 #include "game/words/ResourceType.h"
 
@@ -13,7 +14,7 @@ struct ScannerUpgradeSaveData {
     RECORD(ScannerUpgradeSaveData);
 };
 
-class ScannerUpgradeManager : public NetworkComponent {
+class ScannerUpgradeManager : public NetworkComponent, public Singleton<ScannerUpgradeManager> {
     COMPONENT(ScannerUpgradeManager, NetworkComponent);
 
 public:
@@ -27,8 +28,6 @@ public:
         std::vector<int> stepPrices;
         RECORD(SensitivityTrack);
     };
-
-    static ScannerUpgradeManager* Instance();
 
     // On any peer.
     int CurrentLevel(ScannerUpgrade upgrade) const;

@@ -14,11 +14,11 @@ namespace {
 
 using Key = std::pair<uint64_t, std::string>; // a person's id, and an achievement or a stat
 
-struct State {
+struct Given {
     std::set<Key> sent;
     std::map<Key, float> carry; // batched amounts that don't make a whole number yet
 };
-PeerLocal<State> s_state;
+PeerLocal<Given> s_given;
 
 bool MayCount(const Connection* connection, float amount) {
     return NetworkServer::IsActive() && connection && connection->Player() && amount > 0;
@@ -43,7 +43,7 @@ void Achievements::ServerGrant(Connection* connection, std::string_view id) {
                                                   : nullptr;
     if (missing)
         return LogError("[Achievements] '{}' not sent to connection {}: {}", id, connection->id, missing);
-    if (!s_state->sent.insert({player->steamId, std::string(id)}).second) return;
+    if (!s_given->sent.insert({player->steamId, std::string(id)}).second) return;
     connection->Send(AchievementMessage{std::string(id)});
 }
 
@@ -77,7 +77,7 @@ void Achievements::ServerAddStatBatched(Connection* connection, std::string_view
     if (!MayCount(connection, amount)) return;
     const PlayerController* player = PlayerController::Of(connection);
     if (!player || player->steamId == 0u) return;
-    float& carry = s_state->carry[{player->steamId, std::string(stat)}];
+    float& carry = s_given->carry[{player->steamId, std::string(stat)}];
     float total = carry + amount;
     int32_t whole = FloorToInt(total);
     carry = total - float(whole);

@@ -10,15 +10,15 @@
 #include <map>
 
 namespace {
-struct State {
+struct Earnings {
     Json limits, achievements; // null in content without any: then everything is possible
     double since = 0;
     std::map<std::string, double> taken;
 };
-PeerLocal<State> s_state;
+PeerLocal<Earnings> s_earnings;
 
-void Begin() {
-    *s_state = {.since = Time::Unscaled()};
+void ReadLimits() {
+    *s_earnings = {.since = Time::Unscaled()};
     std::string file = Assets::FindFile("Data/platform", {".json"});
     if (file.empty()) return;
     Json content = Json::Load(file);
@@ -28,37 +28,37 @@ void Begin() {
         if (const Json* session = content.Find("session"))
             session->CheckKeys("session", {"mostInAnHour", "masks", "scores"});
     });
-    s_state->limits = content["session"];
-    s_state->achievements = content["achievements"];
+    s_earnings->limits = content["session"];
+    s_earnings->achievements = content["achievements"];
 }
-SessionHook s_begin(SessionStep::ClientStart, "SessionEarnings", &Begin);
+SessionHook s_readLimits(SessionStep::ClientStart, "SessionEarnings", &ReadLimits);
 }
 
 double SessionEarnings::Take(const std::string& stat, double amount) {
-    if (s_state->limits.IsNull()) return amount;
-    const Json& mostInAnHour = s_state->limits["mostInAnHour"][stat];
+    if (s_earnings->limits.IsNull()) return amount;
+    const Json& mostInAnHour = s_earnings->limits["mostInAnHour"][stat];
     if (!mostInAnHour.IsNumber()) return 0;
-    double hours = 1 + (Time::Unscaled() - s_state->since) / 3600;
-    double& taken = s_state->taken[stat];
+    double hours = 1 + (Time::Unscaled() - s_earnings->since) / 3600;
+    double& taken = s_earnings->taken[stat];
     double given = std::clamp(amount, 0.0, std::max(mostInAnHour.AsReal() * hours - taken, 0.0));
     taken += given;
     return given;
 }
 
 bool SessionEarnings::HasAchievement(const std::string& id) {
-    const Json& all = s_state->achievements;
+    const Json& all = s_earnings->achievements;
     return all.IsNull() ||
            std::ranges::any_of(all.Elements(), [&](const Json& each) { return each.AsText() == id; });
 }
 
 bool SessionEarnings::HasBits(const std::string& maskStat, const std::string& countStat, int32_t bits) {
-    if (s_state->limits.IsNull()) return true;
-    const Json& mask = s_state->limits["masks"][maskStat];
+    if (s_earnings->limits.IsNull()) return true;
+    const Json& mask = s_earnings->limits["masks"][maskStat];
     return mask.IsObject() && mask["count"].AsText() == countStat && (bits & ~mask["bits"].AsInteger()) == 0;
 }
 
 bool SessionEarnings::CanReach(const std::string& board, int32_t score) {
-    if (s_state->limits.IsNull()) return true;
-    const Json& range = s_state->limits["scores"][board];
+    if (s_earnings->limits.IsNull()) return true;
+    const Json& range = s_earnings->limits["scores"][board];
     return range.IsObject() && score >= range["least"].AsInteger() && score <= range["most"].AsInteger();
 }

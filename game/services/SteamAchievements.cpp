@@ -31,7 +31,7 @@ struct Waiting {
     std::map<std::string, Bits> bits;
 };
 
-struct State {
+struct Stats {
     bool requested = false, ready = false, listens = false;
     Waiting waiting;
     std::set<std::string> unknown; // each is reported only once
@@ -40,7 +40,7 @@ struct State {
     bool harnessSuppressed = false;
     Event<> loaded;
 };
-PeerLocal<State> s_state;
+PeerLocal<Stats> s_stats;
 
 enum class Now { Enter, Wait, Drop };
 
@@ -49,12 +49,12 @@ Now WhatToDo(const std::string& what) {
     const char* reason = DebugConsole::CheatsUnlocked() ? "skipped, console cheats are unlocked"
                          : !SteamManager::Platform()    ? "no Steam"
                                                         : nullptr;
-    if (s_state->harnessSuppressed) return Now::Drop;
+    if (s_stats->harnessSuppressed) return Now::Drop;
     if (reason) {
         if (!what.empty()) LogInfo("[Achievements] {} ({})", what, reason);
         return Now::Drop;
     }
-    if (s_state->ready) return Now::Enter;
+    if (s_stats->ready) return Now::Enter;
     SteamAchievements::RequestStats();
     return Now::Wait;
 }
@@ -65,25 +65,25 @@ int32_t Sum(int32_t a, int32_t b) {
 float Sum(float a, float b) { return std::min(a + b, std::numeric_limits<float>::max()); }
 
 void ReportUnknown(const std::string& name, const std::string& what) {
-    if (s_state->unknown.insert(name).second)
+    if (s_stats->unknown.insert(name).second)
         LogError("[Achievements] Steam app {} doesn't know {}", SteamManager::Platform()->App(), what);
 }
 
 void OnStatsReceived(PlatformResult result) {
-    Waiting& waiting = s_state->waiting;
+    Waiting& waiting = s_stats->waiting;
     if (result != PlatformResult::Ok) {
         LogError("[Achievements] Loading Steam stats failed ({}), {} pending unlocks, {} pending stats",
                  int(result), waiting.achievements.size(), waiting.stats.size());
-        s_state->requested = false;
+        s_stats->requested = false;
         return;
     }
-    s_state->ready = true;
+    s_stats->ready = true;
     Waiting now = std::exchange(waiting, {});
     for (const std::string& id : now.achievements) SteamAchievements::Unlock(id);
     for (const auto& [stat, amount] : now.stats) SteamAchievements::AddStat(stat, amount, false);
     for (const auto& [stat, amount] : now.floatStats) SteamAchievements::AddFloatStat(stat, amount);
     for (const auto& [stat, bits] : now.bits) SteamAchievements::SetStatBits(stat, bits.countStat, bits.bits);
-    s_state->loaded.Raise();
+    s_stats->loaded.Raise();
 }
 
 void OnStatsStored(PlatformResult result) {
@@ -92,7 +92,7 @@ void OnStatsStored(PlatformResult result) {
 }
 
 // Messages from the server to this player. Sums only grow, and a wrong one would spoil its stat forever.
-void Begin() {
+void ListenToServer() {
     using namespace SteamAchievements;
     NetworkClient::OnMessage<AchievementMessage>(
         [](const AchievementMessage& message) {
@@ -122,37 +122,37 @@ void Begin() {
         Hears::Everyone);
     RequestStats();
 }
-SessionHook s_begin(SessionStep::ClientStart, "SteamAchievements", &Begin);
-SessionHook s_stop(SessionStep::ClientStop, "SteamAchievements", &SteamAchievements::StoreNow);
+SessionHook s_listen(SessionStep::ClientStart, "SteamAchievements", &ListenToServer);
+SessionHook s_store(SessionStep::ClientStop, "SteamAchievements", &SteamAchievements::StoreNow);
 StartUp s_quit(StartUp::Reset, "SteamAchievements",
-               [] { Peer::Quits().AddStatic(&*s_state, &SteamAchievements::StoreNow); });
+               [] { Peer::Quits().AddStatic(&*s_stats, &SteamAchievements::StoreNow); });
 }
 
-bool& SteamAchievements::HarnessSuppressed() { return s_state->harnessSuppressed; }
-bool SteamAchievements::StatsReady() { return s_state->ready; }
-Event<>& SteamAchievements::StatsLoaded() { return s_state->loaded; }
+bool& SteamAchievements::HarnessSuppressed() { return s_stats->harnessSuppressed; }
+bool SteamAchievements::StatsReady() { return s_stats->ready; }
+Event<>& SteamAchievements::StatsLoaded() { return s_stats->loaded; }
 
 void SteamAchievements::RequestStats() {
     PlayersPlatform* platform = SteamManager::Platform();
-    if (s_state->requested || !platform) return;
-    if (!std::exchange(s_state->listens, true)) {
-        platform->statsFetched.AddStatic(&*s_state, &OnStatsReceived);
-        platform->statsStored.AddStatic(&*s_state, &OnStatsStored);
+    if (s_stats->requested || !platform) return;
+    if (!std::exchange(s_stats->listens, true)) {
+        platform->statsFetched.AddStatic(&*s_stats, &OnStatsReceived);
+        platform->statsStored.AddStatic(&*s_stats, &OnStatsStored);
     }
-    s_state->requested = platform->FetchStats();
-    if (!s_state->requested) LogError("[Achievements] RequestCurrentStats failed");
+    s_stats->requested = platform->FetchStats();
+    if (!s_stats->requested) LogError("[Achievements] RequestCurrentStats failed");
 }
 
 bool SteamAchievements::TryGetStat(const std::string& stat, int32_t& value) {
     PlayersPlatform* platform = SteamManager::Platform();
-    std::optional<int> found = platform && s_state->ready ? platform->IntStat(stat) : std::nullopt;
+    std::optional<int> found = platform && s_stats->ready ? platform->IntStat(stat) : std::nullopt;
     value = found.value_or(0);
     return found.has_value();
 }
 
 bool SteamAchievements::TryGetStat(const std::string& stat, float& value) {
     PlayersPlatform* platform = SteamManager::Platform();
-    std::optional<float> found = platform && s_state->ready ? platform->FloatStat(stat) : std::nullopt;
+    std::optional<float> found = platform && s_stats->ready ? platform->FloatStat(stat) : std::nullopt;
     value = found.value_or(0);
     return found.has_value();
 }
@@ -161,7 +161,7 @@ bool SteamAchievements::TryGetStat(const std::string& stat, float& value) {
 
 void SteamAchievements::Unlock(const std::string& id) {
     Now now = WhatToDo(id + " earned");
-    std::vector<std::string>& waiting = s_state->waiting.achievements;
+    std::vector<std::string>& waiting = s_stats->waiting.achievements;
     if (now == Now::Wait && std::find(waiting.begin(), waiting.end(), id) == waiting.end())
         waiting.push_back(id);
     if (now != Now::Enter) return;
@@ -179,7 +179,7 @@ void SteamAchievements::Unlock(const std::string& id) {
 
 void SteamAchievements::AddStat(const std::string& stat, int32_t amount, bool batched) {
     Now now = WhatToDo(fmt::format("{} +{}", stat, amount));
-    if (now == Now::Wait) s_state->waiting.stats[stat] = Sum(s_state->waiting.stats[stat], amount);
+    if (now == Now::Wait) s_stats->waiting.stats[stat] = Sum(s_stats->waiting.stats[stat], amount);
     if (now != Now::Enter) return;
 
     int32_t old;
@@ -187,29 +187,29 @@ void SteamAchievements::AddStat(const std::string& stat, int32_t amount, bool ba
     PlayersPlatform& platform = *SteamManager::Platform();
     platform.SetStat(stat, Sum(old, amount));
     if (batched) {
-        s_state->storePending = true;
+        s_stats->storePending = true;
         return;
     }
     platform.StoreStats();
-    s_state->storePending = false;
+    s_stats->storePending = false;
     LogInfo("[Achievements] {} {} -> {}", stat, old, Sum(old, amount));
 }
 
 void SteamAchievements::AddFloatStat(const std::string& stat, float amount) {
     Now now = WhatToDo("");
-    if (now == Now::Wait) s_state->waiting.floatStats[stat] = Sum(s_state->waiting.floatStats[stat], amount);
+    if (now == Now::Wait) s_stats->waiting.floatStats[stat] = Sum(s_stats->waiting.floatStats[stat], amount);
     if (now != Now::Enter) return;
 
     float old;
     if (!TryGetStat(stat, old)) return ReportUnknown(stat, "a FLOAT stat called '" + stat + "'");
     SteamManager::Platform()->SetStat(stat, Sum(old, amount));
-    s_state->storePending = true;
+    s_stats->storePending = true;
 }
 
 void SteamAchievements::SetStatBits(const std::string& maskStat, const std::string& countStat, int32_t bits) {
     Now now = WhatToDo(fmt::format("{} |= {}", maskStat, bits));
     if (now == Now::Wait) {
-        Bits& waiting = s_state->waiting.bits[maskStat];
+        Bits& waiting = s_stats->waiting.bits[maskStat];
         waiting = {countStat, waiting.bits | bits};
     }
     if (now != Now::Enter) return;
@@ -229,12 +229,12 @@ void SteamAchievements::SetStatBits(const std::string& maskStat, const std::stri
 // Storing
 
 void SteamAchievements::StoreIfDue() {
-    if (s_state->storePending && Time::Unscaled() >= s_state->nextStore) StoreNow();
+    if (s_stats->storePending && Time::Unscaled() >= s_stats->nextStore) StoreNow();
 }
 
 void SteamAchievements::StoreNow() {
-    if (!std::exchange(s_state->storePending, false)) return;
-    s_state->nextStore = Time::Unscaled() + StoreInterval;
-    if (PlayersPlatform* platform = SteamManager::Platform(); platform && s_state->ready)
+    if (!std::exchange(s_stats->storePending, false)) return;
+    s_stats->nextStore = Time::Unscaled() + StoreInterval;
+    if (PlayersPlatform* platform = SteamManager::Platform(); platform && s_stats->ready)
         platform->StoreStats();
 }

@@ -35,7 +35,7 @@ struct Read {
     std::function<void(const ReadResult&)> done;
 };
 
-struct State {
+struct Boards {
     std::map<std::string, uint64_t> numbers; // of boards that were asked for; 0: no such board
 
     std::vector<Upload> uploads; // one for each board
@@ -52,7 +52,7 @@ struct State {
     PlayersPlatform::Request readCall = 0;
     double readSince = 0;
 };
-PeerLocal<State> s_state;
+PeerLocal<Boards> s_boards;
 
 const char* NameOf(Scope scope) {
     constexpr const char* names[] = {"Global", "AroundMe", "Friends", "Me"};
@@ -65,7 +65,7 @@ bool Learn(const std::string& board, const std::optional<uint64_t>& number, cons
         LogWarning("[Leaderboards] FindLeaderboard '{}' failed, {} dropped", board, dropped);
         return false;
     }
-    if (s_state->numbers.emplace(board, *number).second && *number == 0)
+    if (s_boards->numbers.emplace(board, *number).second && *number == 0)
         LogError("[Leaderboards] no such leaderboard '{}'", board);
     return true;
 }
@@ -81,63 +81,63 @@ bool Skip(const std::string& what) {
 }
 
 void Enqueue(Upload upload) {
-    for (Upload& queued : s_state->uploads) {
+    for (Upload& queued : s_boards->uploads) {
         if (queued.board != upload.board) continue;
         bool beats = upload.lowerIsBetter ? upload.score < queued.score : upload.score > queued.score;
         if (beats || !upload.keepsBest) queued = std::move(upload);
         return;
     }
-    s_state->uploads.push_back(std::move(upload));
+    s_boards->uploads.push_back(std::move(upload));
 }
 
 // The next score for this board, or the next SyncLifetime, tries again.
 void GiveUpUpload() {
-    std::string board = std::exchange(s_state->uploading, "");
-    if (s_state->finding)
-        std::erase_if(s_state->uploads, [&](const Upload& each) { return each.board == board; });
-    s_state->bestSent.erase(board);
-    s_state->lifetimeSent.erase(board);
-    s_state->uploadFailed.Raise(board);
+    std::string board = std::exchange(s_boards->uploading, "");
+    if (s_boards->finding)
+        std::erase_if(s_boards->uploads, [&](const Upload& each) { return each.board == board; });
+    s_boards->bestSent.erase(board);
+    s_boards->lifetimeSent.erase(board);
+    s_boards->uploadFailed.Raise(board);
 }
 
 void OnUploaded(int score, const std::optional<UploadedScore>& result) {
     if (!result) {
-        LogWarning("[Leaderboards] Upload to '{}' failed", s_state->uploading);
+        LogWarning("[Leaderboards] Upload to '{}' failed", s_boards->uploading);
         return GiveUpUpload();
     }
-    std::string board = std::exchange(s_state->uploading, "");
+    std::string board = std::exchange(s_boards->uploading, "");
     LogInfo("[Leaderboards] {} <- {} ({}, #{})", board, score, result->changed ? "now" : "unchanged",
             result->rank);
-    s_state->uploaded.Raise(board, score, result->changed, result->rank);
+    s_boards->uploaded.Raise(board, score, result->changed, result->rank);
 }
 
 void PumpUploads() {
-    std::vector<Upload>& queue = s_state->uploads;
-    while (s_state->uploading.empty() && !queue.empty()) {
+    std::vector<Upload>& queue = s_boards->uploads;
+    while (s_boards->uploading.empty() && !queue.empty()) {
         PlayersPlatform* platform = SteamManager::Platform();
         if (DebugConsole::CheatsUnlocked() || !platform) {
             LogInfo("[Leaderboards] {} uploads dropped", queue.size());
             return queue.clear();
         }
         std::string board = queue.front().board;
-        auto known = s_state->numbers.find(board);
-        s_state->finding = known == s_state->numbers.end();
-        s_state->uploadSince = Time::Unscaled();
-        if (s_state->finding) {
-            s_state->uploading = board;
-            s_state->uploadCall = platform->FindBoard(board, [board](const std::optional<uint64_t>& number) {
-                Learn(board, number, "upload") ? s_state->uploading.clear() : GiveUpUpload();
+        auto known = s_boards->numbers.find(board);
+        s_boards->finding = known == s_boards->numbers.end();
+        s_boards->uploadSince = Time::Unscaled();
+        if (s_boards->finding) {
+            s_boards->uploading = board;
+            s_boards->uploadCall = platform->FindBoard(board, [board](const std::optional<uint64_t>& number) {
+                Learn(board, number, "upload") ? s_boards->uploading.clear() : GiveUpUpload();
             });
             return;
         }
         Upload next = std::move(queue.front());
         queue.erase(queue.begin());
         if (known->second == 0) {
-            s_state->uploadFailed.Raise(board);
+            s_boards->uploadFailed.Raise(board);
             continue;
         }
-        s_state->uploading = board;
-        s_state->uploadCall =
+        s_boards->uploading = board;
+        s_boards->uploadCall =
             platform->UploadScore(known->second, next.score, next.keepsBest, next.details,
                                   [score = next.score](auto& result) { OnUploaded(score, result); });
     }
@@ -146,15 +146,15 @@ void PumpUploads() {
 // Reading
 
 void Finish(ReadResult result) {
-    Read read = *std::exchange(s_state->reading, {});
+    Read read = *std::exchange(s_boards->reading, {});
     if (read.done) read.done(result);
 }
 
 void Download(uint64_t number) {
-    const Read& read = *s_state->reading;
+    const Read& read = *s_boards->reading;
     PlayersPlatform& platform = *SteamManager::Platform();
     auto answer = [number](const std::optional<std::vector<BoardEntry>>& entries) {
-        const Read& read = *s_state->reading;
+        const Read& read = *s_boards->reading;
         if (!entries) {
             LogWarning("[Leaderboards] Read of '{}' ({}) failed", read.board, NameOf(read.scope));
             return Finish({});
@@ -166,34 +166,34 @@ void Download(uint64_t number) {
     };
     int before = read.count / 2;
     switch (read.scope) {
-    case Scope::Me: s_state->readCall = platform.ReadBoardOf(number, {platform.User()}, answer); break;
+    case Scope::Me: s_boards->readCall = platform.ReadBoardOf(number, {platform.User()}, answer); break;
     case Scope::Friends:
-        s_state->readCall = platform.ReadBoard(number, BoardRange::Friends, 0, 0, answer);
+        s_boards->readCall = platform.ReadBoard(number, BoardRange::Friends, 0, 0, answer);
         break;
     case Scope::AroundMe:
-        s_state->readCall =
+        s_boards->readCall =
             platform.ReadBoard(number, BoardRange::AroundUser, -before, read.count - before - 1, answer);
         break;
     case Scope::Global:
-        s_state->readCall = platform.ReadBoard(number, BoardRange::Global, 1, read.count, answer);
+        s_boards->readCall = platform.ReadBoard(number, BoardRange::Global, 1, read.count, answer);
     }
 }
 
 void PumpReads() {
-    std::vector<Read>& queue = s_state->reads;
-    while (!s_state->reading && !queue.empty()) {
-        s_state->reading = std::move(queue.front());
+    std::vector<Read>& queue = s_boards->reads;
+    while (!s_boards->reading && !queue.empty()) {
+        s_boards->reading = std::move(queue.front());
         queue.erase(queue.begin());
-        s_state->readSince = Time::Unscaled();
-        const std::string& board = s_state->reading->board;
+        s_boards->readSince = Time::Unscaled();
+        const std::string& board = s_boards->reading->board;
         PlayersPlatform* platform = SteamManager::Platform();
-        auto known = s_state->numbers.find(board);
-        if (!platform || (known != s_state->numbers.end() && known->second == 0))
+        auto known = s_boards->numbers.find(board);
+        if (!platform || (known != s_boards->numbers.end() && known->second == 0))
             Finish({});
-        else if (known != s_state->numbers.end())
+        else if (known != s_boards->numbers.end())
             Download(known->second);
         else
-            s_state->readCall = platform->FindBoard(board, [board](const std::optional<uint64_t>& number) {
+            s_boards->readCall = platform->FindBoard(board, [board](const std::optional<uint64_t>& number) {
                 Learn(board, number, "read") && *number != 0 ? Download(*number) : Finish({});
             });
     }
@@ -204,16 +204,16 @@ void PumpReads() {
 void CheckTimeouts() {
     auto isLate = [](double since) { return Time::Unscaled() - since > CallTimeout; };
     PlayersPlatform* platform = SteamManager::Platform();
-    if (!s_state->uploading.empty() && isLate(s_state->uploadSince)) {
-        if (platform) platform->Cancel(s_state->uploadCall);
+    if (!s_boards->uploading.empty() && isLate(s_boards->uploadSince)) {
+        if (platform) platform->Cancel(s_boards->uploadCall);
         LogWarning("[Leaderboards] {} '{}' got no reply in {}s, giving up on it",
-                   s_state->finding ? "FindLeaderboard" : "Upload to", s_state->uploading, CallTimeout);
+                   s_boards->finding ? "FindLeaderboard" : "Upload to", s_boards->uploading, CallTimeout);
         GiveUpUpload();
     }
-    if (s_state->reading && isLate(s_state->readSince)) {
-        if (platform) platform->Cancel(s_state->readCall);
+    if (s_boards->reading && isLate(s_boards->readSince)) {
+        if (platform) platform->Cancel(s_boards->readCall);
         LogWarning("[Leaderboards] Read of '{}' ({}) got no reply in {}s, giving up on it",
-                   s_state->reading->board, NameOf(s_state->reading->scope), CallTimeout);
+                   s_boards->reading->board, NameOf(s_boards->reading->scope), CallTimeout);
         Finish({});
     }
 }
@@ -226,9 +226,9 @@ FrameHook s_pump(FrameStep::Update, "SteamLeaderboards", [] {
 });
 
 StartUp s_start(StartUp::Reset, "SteamLeaderboards",
-                [] { SteamAchievements::StatsLoaded().AddStatic(&*s_state, &SyncLifetime); });
+                [] { SteamAchievements::StatsLoaded().AddStatic(&*s_boards, &SyncLifetime); });
 
-SessionHook s_begin(SessionStep::ClientStart, "SteamLeaderboards", [] {
+SessionHook s_hearScores(SessionStep::ClientStart, "SteamLeaderboards", [] {
     NetworkClient::OnMessage<LeaderboardScoreMessage>(
         [](const LeaderboardScoreMessage& message) {
             if (message.score > 0 && SessionEarnings::CanReach(message.board, message.score))
@@ -238,19 +238,19 @@ SessionHook s_begin(SessionStep::ClientStart, "SteamLeaderboards", [] {
         Hears::Everyone);
     NetworkClient::OnMessage<LeaderboardSyncMessage>([](auto&) { SyncLifetime(); }, Hears::Everyone);
 });
-SessionHook s_stop(SessionStep::ClientStop, "SteamLeaderboards",
-                   &SyncLifetime); // the stats are stored by now
+SessionHook s_stopBoards(SessionStep::ClientStop, "SteamLeaderboards",
+                         &SyncLifetime); // the stats are stored by now
 }
 
-Event<const std::string&, int, bool, int>& SteamLeaderboards::Uploaded() { return s_state->uploaded; }
-Event<const std::string&>& SteamLeaderboards::UploadFailed() { return s_state->uploadFailed; }
+Event<const std::string&, int, bool, int>& SteamLeaderboards::Uploaded() { return s_boards->uploaded; }
+Event<const std::string&>& SteamLeaderboards::UploadFailed() { return s_boards->uploadFailed; }
 
 void SteamLeaderboards::SubmitBest(const std::string& board, int score, bool lowerIsBetter,
                                    std::vector<int32_t> details) {
     if (Skip(fmt::format("{} ← {}", board, score))) return;
-    auto best = s_state->bestSent.find(board);
-    if (!lowerIsBetter && best != s_state->bestSent.end() && best->second >= score) return;
-    s_state->bestSent[board] = score;
+    auto best = s_boards->bestSent.find(board);
+    if (!lowerIsBetter && best != s_boards->bestSent.end() && best->second >= score) return;
+    s_boards->bestSent[board] = score;
     details.resize(std::min(details.size(), MaxDetails));
     Enqueue({board, score, true, lowerIsBetter, std::move(details)});
 }
@@ -277,9 +277,9 @@ void SteamLeaderboards::SyncLifetime() {
             continue;
         }
         if (isFloat) value = FloorToInt(measure);
-        auto sent = s_state->lifetimeSent.find(board);
-        if (value < 1 || (sent != s_state->lifetimeSent.end() && sent->second == value)) continue;
-        s_state->lifetimeSent[board] = value;
+        auto sent = s_boards->lifetimeSent.find(board);
+        if (value < 1 || (sent != s_boards->lifetimeSent.end() && sent->second == value)) continue;
+        s_boards->lifetimeSent[board] = value;
         Enqueue({board, value, false, false, {}});
     }
 }
@@ -287,7 +287,7 @@ void SteamLeaderboards::SyncLifetime() {
 void SteamLeaderboards::ReadEntries(const std::string& board, Scope scope, int count,
                                     std::function<void(const ReadResult&)> done) {
     if (SteamManager::Platform())
-        s_state->reads.push_back({board, scope, std::max(count, 1), std::move(done)});
+        s_boards->reads.push_back({board, scope, std::max(count, 1), std::move(done)});
     else if (done)
         done({});
 }

@@ -7,40 +7,40 @@
 COMPONENT_CLASS(SteamManager) {}
 
 namespace {
-struct State {
+struct Steam {
     Ref<SteamManager> instance;
     PlayersPlatform* platform = nullptr;
     bool wasAsked = false, everInitialized = false;
 };
-PeerLocal<State> s_state;
+PeerLocal<Steam> s_steam;
 }
 
 SteamManager& SteamManager::Instance() {
-    if (!s_state->instance) GameObject::Create("SteamManager").Add<SteamManager>();
-    return *s_state->instance;
+    if (!s_steam->instance) GameObject::Create("SteamManager").Add<SteamManager>();
+    return *s_steam->instance;
 }
 
 // Asking while the program ends doesn't create a new one.
 PlayersPlatform* SteamManager::Platform() {
-    if (!std::exchange(s_state->wasAsked, true) && !s_state->platform) Instance();
-    return s_state->platform;
+    if (!std::exchange(s_steam->wasAsked, true) && !s_steam->platform) Instance();
+    return s_steam->platform;
 }
 
 void SteamManager::SetPlatform(PlayersPlatform* platform) {
-    s_state->wasAsked = true;
-    s_state->platform = platform;
+    s_steam->wasAsked = true;
+    s_steam->platform = platform;
 }
 
 void SteamManager::Awake() {
-    if (s_state->instance) return Destroy(gameObject);
-    s_state->instance = this;
-    s_state->wasAsked = true;
-    if (s_state->everInitialized) return LogError("SteamAPI initialized twice");
+    if (s_steam->instance) return Destroy(gameObject);
+    s_steam->instance = this;
+    s_steam->wasAsked = true;
+    if (s_steam->everInitialized) return LogError("SteamAPI initialized twice");
     gameObject.Persist();
     PlayersPlatform& platform = PlayersPlatform::Current();
     if (platform.Start()) {
-        s_state->platform = &platform;
-        s_state->everInitialized = true;
+        s_steam->platform = &platform;
+        s_steam->everInitialized = true;
     } else {
         LogInfo(
             "[SteamManager] Steam does not run here. You can play alone and on the local network; friends' "
@@ -49,10 +49,10 @@ void SteamManager::Awake() {
 }
 
 void SteamManager::Update() {
-    if (s_state->platform) s_state->platform->Pump();
+    if (s_steam->platform) s_steam->platform->Pump();
 }
 
 void SteamManager::OnDestroy() {
-    if (s_state->instance != this) return;
-    if (PlayersPlatform* platform = std::exchange(s_state->platform, nullptr)) platform->Stop();
+    if (s_steam->instance != this) return;
+    if (PlayersPlatform* platform = std::exchange(s_steam->platform, nullptr)) platform->Stop();
 }

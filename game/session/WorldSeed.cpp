@@ -31,7 +31,7 @@ void Set(int32_t value, bool legacy) {
 void Clear() { *s_seed = {}; }
 
 // The system seeds the peer's random source in the real program, and the test does in a test.
-int32_t Roll() { return int32_t(Peer::Current().GetRandom().Bits()); }
+int32_t Roll() { return int32_t(Dice().Bits()); }
 
 uint32_t Derive(std::string_view purpose) { return MixBits(Fnv1a32(ToUtf16(purpose)) ^ uint32_t(Value())); }
 

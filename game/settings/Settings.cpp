@@ -30,10 +30,6 @@ DESCRIBE_RECORD(Settings, masterVolume, musicVolume, ambianceVolume, sfxVolume, 
 
 COMPONENT_CLASS(SettingsManager) { type.order = -1000; }
 
-static PeerLocal<Ref<SettingsManager>> s_instance;
-
-SettingsManager* SettingsManager::Instance() { return s_instance->Get(); }
-
 const Settings* SettingsManager::Current() { return Instance() ? &Instance()->_settings : nullptr; }
 
 void SettingsManager::Awake() {

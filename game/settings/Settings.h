@@ -6,6 +6,7 @@
 
 #include "engine/objects/Component.h"
 #include "engine/objects/Routine.h"
+#include "engine/objects/Singleton.h"
 #include "game/settings/ScreenModes.h"
 
 #include <string>
@@ -48,11 +49,10 @@ struct Settings {
     RECORD(Settings);
 };
 
-class SettingsManager : public Component {
+class SettingsManager : public Component, public Singleton<SettingsManager> {
     COMPONENT(SettingsManager, Component);
 
 public:
-    static SettingsManager* Instance();
     static const Settings* Current(); // null before the settings are loaded
 
     Settings& GetSettings() { return _settings; }

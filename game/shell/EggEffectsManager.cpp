@@ -13,7 +13,7 @@ COMPONENT_CLASS(EggEffectsManager) {
                    peelReleaseParticlesPerUnit, seamSound, peelableSound, peelSound, peelReleaseSound);
 }
 
-static Random& Chance() { return Peer::Current().GetRandom(); }
+static Random& Chance() { return Dice(); }
 
 void EggEffectsManager::EmitAlongSeams(const Segments& segments) {
     if (segments.empty()) return;

@@ -60,7 +60,7 @@ EggShellChunk& EggShellManager::CreateChunk(std::vector<int> cells, int splitDep
     auto& chunk = object.Add<EggShellChunk>();
     if (_debugChunkColors) {
         static const std::shared_ptr<Material> plain = std::make_shared<Material>();
-        Vector3 color = (Peer::Current().GetRandom().OnSphere() + Vector3::One()) * 0.5f;
+        Vector3 color = (Dice().OnSphere() + Vector3::One()) * 0.5f;
         chunk.ShowItself(plain).Overrides().Set("_BaseColor", Color(color.x, color.y, color.z));
     }
     MapCells(cells, id);

@@ -17,10 +17,7 @@ DESCRIBE_RECORD(CoatSaveData, players)
 
 COMPONENT_CLASS(CoatWardrobeManager) { PRIVATE_FIELDS(catalog); }
 
-static PeerLocal<Ref<CoatWardrobeManager>> s_instance;
-CoatWardrobeManager* CoatWardrobeManager::Instance() { return s_instance->Get(); }
-
-static SavePart s_save(SaveMember::coats, &CoatWardrobeManager::Instance);
+static SavePart s_coats(SaveMember::coats, &CoatWardrobeManager::Instance);
 
 static uint64_t Bit(int coat) {
     return coat >= 0 && coat < CoatCatalog::MaxEntries ? uint64_t(1) << coat : 0;

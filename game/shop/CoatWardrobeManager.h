@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
+#include "engine/objects/Singleton.h"
 #include "game/player/body/CoatColors.h"
 #include "game/shop/CoatCatalog.h"
 
@@ -23,11 +24,12 @@ struct CoatSaveData {
     RECORD(CoatSaveData);
 };
 
-class CoatWardrobeManager : public NetworkComponent, public CoatColors {
+class CoatWardrobeManager : public NetworkComponent,
+                            public CoatColors,
+                            public Singleton<CoatWardrobeManager> {
     COMPONENT(CoatWardrobeManager, NetworkComponent);
 
 public:
-    static CoatWardrobeManager* Instance();
     static Event<uint64_t>& AnyCoatChanged() { return CoatColors::AnyChanged(); }
 
     // On any peer.

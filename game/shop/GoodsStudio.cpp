@@ -24,7 +24,7 @@ std::shared_ptr<RenderTexture> GoodsStudio::PictureOf(const GameObject& original
 }
 
 // Slender things lean, the others stand upright; all fill the picture.
-static Quaternion Pose(Vector3 size) {
+static Quaternion TurnOf(Vector3 size) {
     bool isTall = size.y > Max(size.x, size.z) && Min(size.x, size.z) < 0.6f * size.y;
     if (isTall || size.z > 2.2f * Max(size.x, size.y)) {
         Quaternion upright = isTall ? Quaternion() : Quaternion::Euler(-90, 0, 0);
@@ -48,7 +48,7 @@ std::shared_ptr<RenderTexture> GoodsStudio::Take(const GameObject& original) {
         bounds->Encapsulate(renderer.WorldBounds());
     }
     if (!bounds) return nullptr;
-    Quaternion pose = Pose(bounds->Size());
+    Quaternion pose = TurnOf(bounds->Size());
     model.transform.SetLocalPose(pose * (transform.Position() - bounds->Center()), pose);
     eye->orthographicSize = bounds->Size().Length() * 0.44f;
     auto picture = std::make_shared<RenderTexture>(resolution, resolution);

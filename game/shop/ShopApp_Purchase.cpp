@@ -54,7 +54,7 @@ void ShopApp::ServerDropGoods(GameObject& original, int count) {
             PADirector::Instance()->ServerAnnounce("ScaffoldAcquired");
         ShopStateManager::Instance()->ServerMarkToolboxBought();
     }
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     const GameObject* hatch = OwnerStation()->GetShopDispenser();
     auto* dispenser = hatch ? hatch->Get<ShopDispenser>() : nullptr;
     const Transform& point = spawnPoint ? spawnPoint->transform : transform;

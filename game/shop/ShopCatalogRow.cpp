@@ -14,7 +14,7 @@ void ShopCatalogRow::Awake() {
     button->refused.Add(this, [] { Tips::Explain("Tip_OpensWithOrder"); }); // while it is closed
 }
 
-static void Pose(GameObject& badge, float scale, float angle) {
+static void PlaceBadge(GameObject& badge, float scale, float angle) {
     badge.transform.SetLocalScale(Vector3::One() * scale);
     badge.transform.SetLocalRotation(Quaternion::Euler(0, 0, angle));
 }
@@ -25,18 +25,18 @@ void ShopCatalogRow::SetNew(bool isNew) {
     newBadge->SetActive(true);
     if (isNew)
         StartTween(*newBadge, popInDuration,
-                   [this](float share) { Pose(*newBadge, share, popInSpin * (1 - share)); },
+                   [this](float share) { PlaceBadge(*newBadge, share, popInSpin * (1 - share)); },
                    {.ease = Ease::OutBack, .done = [this] { Idle(); }});
     else
-        StartTween(*newBadge, popOutDuration, [this](float share) { Pose(*newBadge, 1 - share, 0); },
+        StartTween(*newBadge, popOutDuration, [this](float share) { PlaceBadge(*newBadge, 1 - share, 0); },
                    {.ease = Ease::InBack, .done = [this] { newBadge->SetActive(false); }});
 }
 
 void ShopCatalogRow::Idle() {
     StartTween(*newBadge, idlePulseDuration,
                [this](float share) {
-                   Pose(*newBadge, Lerp(1, idlePulseScale, share),
-                        Lerp(-idleRockAngle, idleRockAngle, share));
+                   PlaceBadge(*newBadge, Lerp(1, idlePulseScale, share),
+                              Lerp(-idleRockAngle, idleRockAngle, share));
                },
                {.ease = Ease::InOutSine, .pingPong = true});
 }

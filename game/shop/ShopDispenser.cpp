@@ -27,7 +27,7 @@ COMPONENT_CLASS(ShopDispenser) {
 }
 
 // The night saves the world, including everything that was paid for.
-static NightHook s_night(NightStep::CloseDay, "ShopDispenser", [] {
+static NightHook s_dropAll(NightStep::CloseDay, "ShopDispenser", [] {
     for (ShopDispenser* dispenser : GameObject::FindAll<ShopDispenser>()) dispenser->ServerDropAll();
 });
 
@@ -104,7 +104,7 @@ void ShopDispenser::SpawnNext() {
     PendingItem item = std::move(_pending.front());
     _pending.pop_front();
     if (!item.original) return;
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     const Transform& point = _spawnPoint ? _spawnPoint->transform : transform;
     Vector3 aside;
     aside.x = random.Float(-_spawnSpread, _spawnSpread);

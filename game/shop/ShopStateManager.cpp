@@ -19,13 +19,11 @@ DESCRIBE_RECORD(ShopStateSaveData, sales, stocks, shoppedCatalogs, toolboxNotYet
 
 COMPONENT_CLASS(ShopStateManager) { PRIVATE_FIELDS(catalogs); }
 
-static PeerLocal<Ref<ShopStateManager>> s_instance;
-ShopStateManager* ShopStateManager::Instance() { return s_instance->Get(); }
-
-static NightHook s_night(NightStep::CloseDay, "ShopStateManager", [] {
+static NightHook s_newDay(NightStep::CloseDay, "ShopStateManager", [] {
     if (ShopStateManager::Instance()) ShopStateManager::Instance()->ServerOnDayAdvanced();
 });
-static SavePart s_save(SaveMember::shopState, &ShopStateManager::Instance, {.toolboxNotYetBought = true});
+static SavePart s_shopState(SaveMember::shopState, &ShopStateManager::Instance,
+                            {.toolboxNotYetBought = true});
 
 void ShopStateManager::Awake() {
     if (*s_instance) return Destroy(gameObject);
@@ -97,7 +95,7 @@ void ShopStateManager::ServerOnDayAdvanced() {
 }
 
 void ShopStateManager::RollSales() {
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     _sales.Clear();
     for (const auto& catalog : _catalogs) {
         if (!catalog || !IsCatalogUnlocked(*catalog)) continue;

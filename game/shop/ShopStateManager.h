@@ -4,6 +4,7 @@
 
 #include "engine/net/NetworkComponent.h"
 #include "engine/objects/Event.h"
+#include "engine/objects/Singleton.h"
 #include "game/shop/ShopCatalog.h"
 
 struct ShopSaleEntry {
@@ -26,12 +27,10 @@ struct ShopStateSaveData {
     RECORD(ShopStateSaveData);
 };
 
-class ShopStateManager : public NetworkComponent {
+class ShopStateManager : public NetworkComponent, public Singleton<ShopStateManager> {
     COMPONENT(ShopStateManager, NetworkComponent);
 
 public:
-    static ShopStateManager* Instance();
-
     // On any peer.
     Event<> OnStateChanged; // when anything below changes
     static bool IsCatalogUnlocked(const ShopCatalog& catalog);

@@ -45,7 +45,7 @@ std::vector<Toolbox*> ToolboxRefillMachine::Toolboxes() const {
 // Filling them
 
 // The night saves the world, including everything that was paid for.
-static NightHook s_night(NightStep::CloseDay, "ToolboxRefillMachine", [] {
+static NightHook s_pourAll(NightStep::CloseDay, "ToolboxRefillMachine", [] {
     for (auto* machine : GameObject::FindAll<ToolboxRefillMachine>()) machine->ServerPour(INT32_MAX);
 });
 

@@ -103,7 +103,7 @@ private:
 };
 COMPONENT_CLASS(NewcomerWithGamepad) {}
 
-class Friend : public PlayingMember {
+class Guest : public PlayingMember {
 public:
     using PlayingMember::PlayingMember;
 
@@ -138,15 +138,15 @@ public:
         frameSeconds = 0.04;
         PlayingMember::beginsAsleep = true;
         for (int i = 0; i < 2; ++i) {
-            CrewMember& added = *_members.emplace_back(std::make_unique<Friend>(NextOptions({})));
+            CrewMember& added = *_members.emplace_back(std::make_unique<Guest>(NextOptions({})));
             added.peer.Start();
             added.Do([&] { added.MakeManager(); });
         }
         PlayingMember::beginsAsleep = false;
     }
-    Friend& operator[](size_t i) { return static_cast<Friend&>(*_members[i]); }
+    Guest& operator[](size_t i) { return static_cast<Guest&>(*_members[i]); }
 
-    void Click(Friend& who, const char* name) {
+    void Click(Guest& who, const char* name) {
         who.PointAt(who.Do([&] {
             Vector3 corners[4];
             GameObject::FindByName(name)->GetInChildren<Selectable>()->rect.WorldCorners(corners);
@@ -157,7 +157,7 @@ public:
         who.Click();
         Run(0.3);
     }
-    void Press(Friend& who, const char* button) {
+    void Press(Guest& who, const char* button) {
         who.Press(button);
         Run(0.1);
         who.Press(button, false);
@@ -168,7 +168,7 @@ public:
 
 TEST_CASE("two friends get from the first screen to their first money" * doctest::test_suite("first-hour")) {
     Friends friends;
-    Friend &ann = friends[0], &ben = friends[1];
+    Guest &ann = friends[0], &ben = friends[1];
     friends.RunUntil([&] { return ann.Do(&MainMenuController::HasRevealed); }, 5);
     friends.Run(1.2);
     for (const char* button : {"Host", "Play"})

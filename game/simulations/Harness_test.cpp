@@ -18,7 +18,7 @@
 
 namespace {
 template <class Harness>
-Harness& Find(PlayingMember& member) {
+Harness& FindHarness(PlayingMember& member) {
     return *member.Do([] { return GameObject::Find<Harness>(); });
 }
 }
@@ -32,7 +32,7 @@ TEST_CASE("a simulated crew works without players, and leaves the game as it was
     PlayingMember& host = crew.Host();
     crew.frameSeconds = 0.1;
     crew.AwaitWorlds();
-    auto& harness = Find<CrewSimHarness>(host);
+    auto& harness = FindHarness<CrewSimHarness>(host);
     host.Do([&] {
         harness.Hire({{.label = "Ada", .diggingShare = 1}, {.label = "Bertram", .diggingShare = 1}}, 1);
         harness.Run();
@@ -66,7 +66,7 @@ TEST_CASE("a game stays paused when a simulated crew starts or stops" * doctest:
     PlayingMember::playsAlone = false;
     PlayingMember& host = crew.Host();
     crew.AwaitWorlds();
-    auto& harness = Find<CrewSimHarness>(host);
+    auto& harness = FindHarness<CrewSimHarness>(host);
     for (bool comes : {true, false}) {
         host.Do(&GamePause::Pause);
         host.Do([&] { comes ? harness.Run() : harness.Stop(); });
@@ -84,7 +84,7 @@ TEST_CASE("harnesses break the egg open everywhere, or where the player looks" *
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     crew.BeginShift();
-    auto& hazard = Find<HazardTestHarness>(host);
+    auto& hazard = FindHarness<HazardTestHarness>(host);
     host.Stand({0, -1.5f, -8}, {0, 3, 0});
     crew.Run(1);
     Vector3 seen(0, 2, -3.5f);
@@ -94,7 +94,7 @@ TEST_CASE("harnesses break the egg open everywhere, or where the player looks" *
     CHECK_MESSAGE(hazard.Status().find("level reached, flesh exposed") != std::string::npos, hazard.Status());
     CHECK(host.Do([&] { return hazard.FleshExposedAt(seen); }));
 
-    auto& load = Find<EggMiningLoadHarness>(host);
+    auto& load = FindHarness<EggMiningLoadHarness>(host);
     load._siteCount = 3;
     host.Do([&] { load.MineSession(); });
     crew.RunUntil([&] { return !load.IsRunning(); }, 20);
@@ -113,7 +113,7 @@ TEST_CASE("harnesses break the egg open everywhere, or where the player looks" *
     };
     CHECK(egg(host).first.size() > 60); // 30 have become this many
     CHECK(egg(host) == egg(guest));
-    auto& refused = Find<EggMiningLoadHarness>(guest);
+    auto& refused = FindHarness<EggMiningLoadHarness>(guest);
     guest.Do([&] { refused.MineSession(); });
     CHECK(refused.Status() == "host only");
 }

@@ -52,9 +52,9 @@
 namespace {
 using enum WorkOrderVerb;
 
-class Newcomer {
+class Apprentice {
 public:
-    Newcomer() {
+    Apprentice() {
         _crew.frameSeconds = 0.04;
         _crew.BeginShift();
         HearEarned(_me, earned);
@@ -79,7 +79,8 @@ public:
             [&] {
                 return _me.Do([&] {
                     for (const std::string& id : step->startWaypointTargetIds)
-                        isMarked |= HudWaypoints::IsShowing(id) || IsAt(id); // marks disappear when the player arrives
+                        isMarked |= HudWaypoints::IsShowing(id) ||
+                                    IsAt(id); // marks disappear when the player arrives
                     for (const char* first : {"first-tools", "errand"})
                         isMarked |= HudWaypoints::IsShowing(first);
                     isTipped = Tips::HasSeen(step->startTipId);
@@ -496,7 +497,7 @@ private:
         Vector3 place = _me.Do([&] { return item.transform.Position(); });
         _me.Stand(place + from, place);
         _crew.Run(0.6);
-        for (int tries = 0; tries < 3 && !Held(); ++tries) { // robots drive through in between
+        for (int tries = 0; tries < 3 && !Held(); ++tries) {               // robots drive through in between
             _me.LookAt(_me.Do([&] { return item.transform.Position(); })); // it may have rolled
             _crew.Run(0.2);
             _me.Tap(Key::E);
@@ -649,7 +650,7 @@ private:
 
 TEST_CASE("the work orders lead a newcomer from the first strike to the yolk, and to the end" *
           doctest::test_suite("orders")) {
-    Newcomer newcomer;
+    Apprentice newcomer;
     newcomer.Peel();
     newcomer.Sell();
     newcomer.Build();

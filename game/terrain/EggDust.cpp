@@ -10,7 +10,7 @@
 namespace {
 
 void EmitOne(ParticleSystem& dust, const EggMeshGenerator& egg) {
-    Vector3 direction = Peer::Current().GetRandom().OnSphere();
+    Vector3 direction = Dice().OnSphere();
     Vector3 away = egg.transform.ToWorldVector(egg.GetSurfaceNormal(direction)).Normalized();
     dust.Emit(egg.transform.ToWorldPoint(egg.GetOuterPoint(direction)),
               away * ParticleSystem::Pick(dust.speed));

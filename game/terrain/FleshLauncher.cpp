@@ -18,7 +18,7 @@ void FleshLauncher::FromFace(Vector3 point, Vector3 normal, float spread, float 
     float share = volume / float(count), clearance = original->ClearanceRadius(share, dugLayer);
     for (int i = 0; i < count; ++i) {
         Vector3 aside;
-        if (count > 1) aside = ProjectOnPlane(Peer::Current().GetRandom().InSphere(), out) * spread;
+        if (count > 1) aside = ProjectOnPlane(Dice().InSphere(), out) * spread;
         Vector3 place = FleshSpawnPlacer::OnFace(original->gameObject.Layer(),
                                                  point + out * AboveFace + aside, out, clearance);
         Vector3 outward = aside.SqrLength() > 1e-6f ? (out + aside.Normalized() * Tilt).Normalized() : out;
@@ -29,9 +29,9 @@ void FleshLauncher::FromFace(Vector3 point, Vector3 normal, float spread, float 
 void FleshLauncher::FromBlast(Vector3 centre, float radius, float volume, int dugLayer) const {
     if (!original) return;
     float spread = radius * 0.8f;
-    Vector3 place = FleshSpawnPlacer::InBlast(original->gameObject.Layer(),
-                                              centre + Peer::Current().GetRandom().InSphere() * spread,
-                                              centre, spread, original->ClearanceRadius(volume, dugLayer));
+    Vector3 place =
+        FleshSpawnPlacer::InBlast(original->gameObject.Layer(), centre + Dice().InSphere() * spread, centre,
+                                  spread, original->ClearanceRadius(volume, dugLayer));
     Vector3 away = place - centre, outward = away.SqrLength() > 1e-4f ? away.Normalized() : Vector3::Up();
     Launch(place, aim(outward, place, outward), volume, dugLayer);
 }

@@ -54,7 +54,7 @@ Vector3 InBlast(int layer, Vector3 preferred, Vector3 centre, float spread, floa
     Vector3 place = preferred;
     for (int i = 0; radius > 0 && i <= BlastRetries; ++i) {
         if (!Blocked(place, radius, layers)) return place;
-        place = centre + Peer::Current().GetRandom().InSphere() * spread;
+        place = centre + Dice().InSphere() * spread;
     }
     return preferred;
 }

@@ -10,7 +10,7 @@ int Permute(int x) { return (x * 34 + 1) * x % 289; }
 float TaylorInvSqrt(float r) { return 1.7928429f - 0.85373473f * r; }
 
 // One of 49 directions on an octahedron
-Vector3 Gradient(int hash) {
+Vector3 Slope(int hash) {
     int j = hash % 49;
     float x = float(j / 7) * (2.0f / 7) - 13.0f / 14;
     float y = float(j % 7) * (2.0f / 7) - 13.0f / 14;
@@ -26,7 +26,7 @@ Vector3 Gradient(int hash) {
 float Share(Vector3 offset, int hash) {
     float near = Max(0.6f - offset.SqrLength(), 0);
     near *= near;
-    return near * near * Dot(Gradient(hash), offset);
+    return near * near * Dot(Slope(hash), offset);
 }
 }
 

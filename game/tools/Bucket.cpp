@@ -35,8 +35,6 @@ COMPONENT_CLASS(Bucket) {
     RPC(RpcSpendEffect);
 }
 
-static PeerLocal<std::vector<Bucket*>> s_all;
-const std::vector<Bucket*>& Bucket::All() { return *s_all; }
 void Bucket::OnEnable() { s_all->push_back(this); }
 void Bucket::OnDisable() { std::erase(*s_all, this); }
 

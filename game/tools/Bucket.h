@@ -5,6 +5,7 @@
 //     Bucket_Shows.cpp  contents, displays and prompts
 #pragma once
 
+#include "engine/objects/Listed.h"
 #include "game/notices/Tips.h"
 #include "game/player/items/HeldItem.h"
 #include "game/player/items/IDepositable.h"
@@ -24,11 +25,10 @@ struct BucketContents {
     RECORD(BucketContents);
 };
 
-class Bucket : public HeldItem, public IDepositable {
+class Bucket : public HeldItem, public IDepositable, public Listed<Bucket> {
     COMPONENT(Bucket, HeldItem);
 
 public:
-    static const std::vector<Bucket*>& All();                                     // all enabled ones
     const std::optional<ResourceType>& LockedType() const { return _lockedType; } // empty: it takes any
     int CurrentUnits() const { return _units; }
     bool IsFull() const { return _units >= maxUnits; }

@@ -89,7 +89,7 @@ void Dynamite::OnDrop() {
 // The peer that moves the stick notices the landing, and the server decides at random, once for each drop.
 void Dynamite::CmdLand() {
     if (!std::exchange(_mayGoOff, false) || holder || _hasExploded) return;
-    if (Peer::Current().GetRandom().Float(0, 1) >= dropIgniteChance) return;
+    if (Dice().Float(0, 1) >= dropIgniteChance) return;
     _creditSteamId = _lastHolderSteamId;
     Explode();
 }

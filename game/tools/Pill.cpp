@@ -25,7 +25,7 @@ COMPONENT_CLASS(Pill) {
 
 void Pill::OnServerStart() {
     Super::OnServerStart();
-    if (!_effectAssigned) ServerSetEffect(PillEffect(Peer::Current().GetRandom().Int(0, 7)));
+    if (!_effectAssigned) ServerSetEffect(PillEffect(Dice().Int(0, 7)));
 }
 
 void Pill::OnClientStart() {

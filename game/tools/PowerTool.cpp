@@ -24,7 +24,7 @@ static constexpr float StrikeVolume = 0.4f; // of a single strike, as many are h
 
 void PowerTool::Awake() {
     Super::Awake();
-    _seed = Peer::Current().GetRandom().Float(0, 1000);
+    _seed = Dice().Float(0, 1000);
     _restOffset = holdOffset;
     _restRotation = holdRotation;
 }

@@ -77,7 +77,7 @@ bool SwingItem::IsAStepShort() const { return WorksWithin(hitRange + ToolStrike:
 // Players who look to one side swing from there.
 static float DrawBlend(float lookBias) {
     float centre = (Clamp(lookBias, -1.0f, 1.0f) + 1) / 2;
-    return Peer::Current().GetRandom().Float(Clamp01(centre - 0.35f), Clamp01(centre + 0.35f));
+    return Dice().Float(Clamp01(centre - 0.35f), Clamp01(centre + 0.35f));
 }
 
 // Clicking shortly before the tool is ready again means the next blow.

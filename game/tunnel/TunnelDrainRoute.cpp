@@ -9,9 +9,6 @@
 
 COMPONENT_CLASS(TunnelDrainRoute) { FIELDS(waypoints, corridorRadius, arrivalRadius, lookAhead); }
 
-static PeerLocal<Ref<TunnelDrainRoute>> s_instance;
-TunnelDrainRoute* TunnelDrainRoute::Instance() { return s_instance->Get(); }
-
 void TunnelDrainRoute::Awake() {
     if (*s_instance)
         LogError("[TunnelDrainRoute] '{}' is a second route", gameObject.name);

@@ -2,15 +2,14 @@
 #pragma once
 
 #include "engine/objects/Component.h"
+#include "engine/objects/Singleton.h"
 
 #include <vector>
 
-class TunnelDrainRoute : public Component {
+class TunnelDrainRoute : public Component, public Singleton<TunnelDrainRoute> {
     COMPONENT(TunnelDrainRoute, Component);
 
 public:
-    static TunnelDrainRoute* Instance(); // null in scenes without one
-
     std::vector<Ref<GameObject>> waypoints;
     float corridorRadius = 2;   // farther from the route, pieces aren't guided
     float arrivalRadius = 2.5f; // this close to the exit, pieces are left alone

@@ -38,9 +38,6 @@ COMPONENT_CLASS(TunnelTerrain) {
     RPC(RpcResetToVirgin);
 }
 
-static PeerLocal<Ref<TunnelTerrain>> s_instance;
-TunnelTerrain* TunnelTerrain::Instance() { return s_instance->Get(); }
-
 void TunnelTerrain::Awake() {
     if (*s_instance)
         LogError("[TunnelTerrain] '{}' is a second tunnel, '{}' already exists", gameObject.name,

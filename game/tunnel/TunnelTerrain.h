@@ -12,6 +12,7 @@
 #include "engine/base/OrderedSet.h"
 #include "engine/net/ClientAllowance.h"
 #include "engine/net/NetworkComponent.h"
+#include "engine/objects/Singleton.h"
 #include "game/deposits/DepositField.h"
 #include "game/terrain/IDiggableTerrain.h"
 #include "game/tunnel/TunnelField.h"
@@ -24,12 +25,13 @@ class MeshCollider;
 class MeshRenderer;
 class TunnelFillVolume;
 
-class TunnelTerrain : public NetworkComponent, public IDiggableTerrain, private IDepositHost {
+class TunnelTerrain : public NetworkComponent,
+                      public IDiggableTerrain,
+                      private IDepositHost,
+                      public Singleton<TunnelTerrain> {
     COMPONENT(TunnelTerrain, NetworkComponent);
 
 public:
-    static TunnelTerrain* Instance(); // null in scenes without one
-
     // Digging, on any peer; blasts, on the server
     float VoxelSize() const override;
     TerrainType* TypeAt(Vector3 worldPoint) const override;
@@ -87,7 +89,8 @@ private:
                    Connection* digger);
     bool CarveSphere(Vector3 centre, float strength, float radius, uint8_t typeMask,
                      TunnelField::Removed& removed);
-    float ServerCarve(Vector3 local, float strength, float radius, uint8_t typeMask); // returns the removed volume
+    float ServerCarve(Vector3 local, float strength, float radius,
+                      uint8_t typeMask); // returns the removed volume
     bool Carve(Vector3 centre, float reach, float strength, uint8_t typeMask, TunnelField::Removed& removed,
                const std::function<float(Vector3)>& depthInside);
     void ServerPayOut(Vector3 worldPoint, Vector3 hitNormal, float scatterRadius, float maxVolumePerPickup);

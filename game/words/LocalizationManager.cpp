@@ -210,7 +210,7 @@ std::string LocalizationManager::GetText(std::string_view key, Random* random,
     for (const auto& [name, row] : _table.Rows())
         if (Matches(pattern, UpperCase(name))) found.push_back(&row[size_t(column)]);
     if (found.empty()) return std::string(key);
-    Random& source = random ? *random : Peer::Current().GetRandom();
+    Random& source = random ? *random : Dice();
     return BreakLines(*found[size_t(source.Int(0, int(found.size())))]);
 }
 

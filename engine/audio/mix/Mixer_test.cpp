@@ -36,7 +36,7 @@ std::vector<float> Render(Mixer& mixer, int frames) {
     return left;
 }
 
-float Loudness(const std::vector<float>& samples, size_t from = 0, size_t to = SIZE_MAX) {
+float Level(const std::vector<float>& samples, size_t from = 0, size_t to = SIZE_MAX) {
     double power = 0;
     to = std::min(to, samples.size());
     for (size_t i = from; i < to; ++i) power += samples[i] * samples[i];
@@ -103,7 +103,7 @@ TEST_CASE("low-pass and high-pass keep their side of the cutoff") {
             settings.lowPass = c.lowPass;
             settings.highPass = c.highPass;
         });
-        float left = Loudness(heard, 10000) / (0.25f * Sqrt(0.5f));
+        float left = Level(heard, 10000) / (0.25f * Sqrt(0.5f));
         CHECK(left >= c.low);
         CHECK(left <= c.high);
     }
@@ -127,20 +127,20 @@ TEST_CASE("distortion adds overtones, chorus sways") {
         pass.Set(PassFilter::HighPass, 1800, 1);
         std::vector<float> high = samples;
         pass.Process(high.data(), int(high.size()));
-        return Loudness(high, 10000) / Loudness(samples, 10000);
+        return Level(high, 10000) / Level(samples, 10000);
     };
     auto clean = RenderWith(tone, 48000, [](VoiceSettings&) {});
     auto harsh = RenderWith(tone, 48000, [](VoiceSettings& settings) { settings.distortion = 0.9f; });
     CHECK(overtone(harsh) > 2 * overtone(clean));
-    CHECK(Loudness(harsh) > Loudness(clean));
+    CHECK(Level(harsh) > Level(clean));
 
     auto swaying = RenderWith(tone, 96000, [](VoiceSettings& settings) {
         settings.chorus = ChorusSettings{.rate = 2, .depth = 0.1f};
     });
     float least = 1, most = 0;
     for (size_t i = 10000; i + 2400 < swaying.size(); i += 2400) {
-        least = Min(least, Loudness(swaying, i, i + 2400));
-        most = Max(most, Loudness(swaying, i, i + 2400));
+        least = Min(least, Level(swaying, i, i + 2400));
+        most = Max(most, Level(swaying, i, i + 2400));
     }
     CHECK(most > 1.3f * least);
 }
@@ -158,8 +158,7 @@ TEST_CASE("a room rings as long as its numbers say") {
         size_t early = size_t(SampleRate * (0.1f + 0.1f * room.decayTime)),
                late = early + size_t(SampleRate * 0.4f * room.decayTime);
         size_t window = size_t(SampleRate * room.decayTime / 10);
-        float sunk =
-            20 * std::log10(Loudness(heard, early, early + window) / Loudness(heard, late, late + window));
+        float sunk = 20 * std::log10(Level(heard, early, early + window) / Level(heard, late, late + window));
         CHECK(sunk > 18);
         CHECK(sunk < 30);
     }

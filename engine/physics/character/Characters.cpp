@@ -8,8 +8,8 @@
 
 namespace {
 PeerLocal<Characters> s_characters;
-FrameHook s_step(FrameStep::Movers, "Characters", [] { s_characters->Step(); });
-FrameHook s_draw(
+FrameHook s_stepCharacters(FrameStep::Movers, "Characters", [] { s_characters->Step(); });
+FrameHook s_drawCharacters(
     FrameStep::DrawnPoses, "Characters", [] { s_characters->Draw(); }, -1); // before their child bodies
 }
 

@@ -1,5 +1,6 @@
 #include "engine/physics/shapes/Shape.h"
 
+#include "engine/physics/bullet/BulletShapes.h"
 #include "engine/physics/shapes/MeshShape.h"
 
 #include <BulletCollision/CollisionShapes/btOptimizedBvh.h>
@@ -13,7 +14,6 @@ struct TreeVisitor final : btNodeOverlapCallback {
     explicit TreeVisitor(Visit& visit) : visit(visit) {}
     void processNode(int, int triangle) override { visit(triangle); }
 };
-btVector3 ToBullet(Vector3 v) { return {v.x, v.y, v.z}; }
 }
 
 template <class Visit>

@@ -44,14 +44,14 @@ public:
 };
 COMPONENT_CLASS(Draggable) {}
 
-struct Page {
+struct Desktop {
     Peer peer{{}};
     Peer::Scope scope{peer};
     EventSystem& system = GameObject::Create("Events").Add<EventSystem>();
     InputDevice& mouse = Input::Current().Add("Mouse");
     Canvas& canvas = GameObject::Create("Canvas").Add<Canvas>();
 
-    Page() { canvas.gameObject.Add<GraphicRaycaster>(); }
+    Desktop() { canvas.gameObject.Add<GraphicRaycaster>(); }
 
     UiImage& Add(const char* name, Rect r, Transform* parent = nullptr) {
         auto& image = GameObject::Create(name, parent ? parent : &canvas.transform).Add<UiImage>();
@@ -77,7 +77,7 @@ struct Page {
 }
 
 TEST_CASE("pointer events go to the front-most element and up to the nearest one that handles them") {
-    Page page;
+    Desktop page;
     auto& desk = page.Add("desk", {100, 100, 400, 300});
     auto& paper = page.Add("paper", {50, 50, 100, 100}, &desk.transform);
     auto& stamp = page.Add("stamp", {10, 10, 20, 20}, &paper.transform);
@@ -103,7 +103,7 @@ TEST_CASE("pointer events go to the front-most element and up to the nearest one
 }
 
 TEST_CASE("a drag begins after a few pixels, and whatever is under its end gets the drop") {
-    Page page;
+    Desktop page;
     auto& card = page.Add("card", {100, 100, 50, 50});
     page.Add("slot", {300, 100, 50, 50}).gameObject.Add<Recorder>();
     card.gameObject.Add<Draggable>(), card.gameObject.Add<Recorder>();
@@ -115,7 +115,7 @@ TEST_CASE("a drag begins after a few pixels, and whatever is under its end gets 
 }
 
 TEST_CASE("a canvas in the world is pointed at through its camera") {
-    Page page;
+    Desktop page;
     Camera& camera = GameObject::Create("Camera").Add<Camera>();
     Canvas& desk = GameObject::Create("Screen").Add<Canvas>();
     auto& raycaster = desk.gameObject.Add<GraphicRaycaster>();

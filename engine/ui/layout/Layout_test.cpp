@@ -10,7 +10,7 @@
 namespace {
 
 // A canvas of 1280 x 720 units and pixels.
-struct Page {
+struct LayoutPage {
     Peer peer{{}};
     Peer::Scope scope{peer};
     Canvas& canvas = GameObject::Create("Canvas").Add<Canvas>();
@@ -37,7 +37,7 @@ void CheckRect(Rect is, Rect wanted) {
 }
 
 TEST_CASE("anchors, pivot and position place an element in its parent") {
-    Page page;
+    LayoutPage page;
     struct Case {
         Vector2 anchorMin, anchorMax, pivot, position, size;
         Rect wanted;
@@ -54,13 +54,13 @@ TEST_CASE("anchors, pivot and position place an element in its parent") {
         element.anchorMin = c.anchorMin, element.anchorMax = c.anchorMax, element.pivot = c.pivot;
         element.SetAnchoredPosition(c.position);
         element.size = c.size;
-        CheckRect(Page::OnScreen(element), c.wanted);
+        CheckRect(LayoutPage::OnScreen(element), c.wanted);
         CHECK(element.AnchoredPosition() == c.position);
     }
 
     // A larger screen shows the same units larger.
     Screen::SetSize(2560, 1440);
-    CheckRect(Page::OnScreen(element), {0, 10, 2560, 120});
+    CheckRect(LayoutPage::OnScreen(element), {0, 10, 2560, 120});
     CHECK(element.Size() == Vector2(1280, 60));
 
     // Code can move the transform too, and change the anchors without moving the element.
@@ -71,13 +71,13 @@ TEST_CASE("anchors, pivot and position place an element in its parent") {
     element.transform.SetPosition({100, 200, 0});
     CHECK(element.AnchoredPosition() == Vector2(50, 100));
     element.transform.SetParent(&other.transform);
-    CheckRect(Page::OnScreen(element), {70, 200, 60, 60});
+    CheckRect(LayoutPage::OnScreen(element), {70, 200, 60, 60});
     other.SetAnchoredPosition({40, 0});
-    CheckRect(Page::OnScreen(element), {90, 200, 60, 60});
+    CheckRect(LayoutPage::OnScreen(element), {90, 200, 60, 60});
 }
 
 TEST_CASE("rows, columns and grids place their active child elements") {
-    Page page;
+    LayoutPage page;
     RectTransform& box = page.Add(page.canvas.transform, {300, 200});
     box.anchorMin = box.anchorMax = box.pivot = Vector2();
     auto& row = box.gameObject.Add<RowLayout>();
@@ -86,20 +86,20 @@ TEST_CASE("rows, columns and grids place their active child elements") {
     RectTransform &a = page.Add(box.transform, {50, 20}), &b = page.Add(box.transform, {60, 30}),
                   &c = page.Add(box.transform, {70, 40});
 
-    CheckRect(Page::OnScreen(b), {64, 5, 60, 190});
+    CheckRect(LayoutPage::OnScreen(b), {64, 5, 60, 190});
     row.stretches = false;
-    CheckRect(Page::OnScreen(b), {64, 165, 60, 30}); // at the top
+    CheckRect(LayoutPage::OnScreen(b), {64, 165, 60, 30}); // at the top
     row.alignment = Corner::LowerRight;
-    CheckRect(Page::OnScreen(c), {220, 5, 70, 40});
+    CheckRect(LayoutPage::OnScreen(c), {220, 5, 70, 40});
     b.gameObject.Add<LayoutElement>().grow = 1;
-    CheckRect(Page::OnScreen(b), {64, 5, 152, 30});
+    CheckRect(LayoutPage::OnScreen(b), {64, 5, 152, 30});
     c.SetSize({230, 40}); // too wide for all three to fit
-    CheckRect(Page::OnScreen(a), {10, 5, 40, 20});
+    CheckRect(LayoutPage::OnScreen(a), {10, 5, 40, 20});
     a.gameObject.Add<LayoutElement>().keepsWidth = true;
-    CheckRect(Page::OnScreen(a), {10, 5, 50, 20});
+    CheckRect(LayoutPage::OnScreen(a), {10, 5, 50, 20});
     c.SetSize({70, 40});
     a.gameObject.SetActive(false);
-    CheckRect(Page::OnScreen(b), {10, 5, 206, 30});
+    CheckRect(LayoutPage::OnScreen(b), {10, 5, 206, 30});
     a.gameObject.SetActive(true);
 
     // An element that is shaken stays where code puts it, until the group has another place for it.
@@ -113,15 +113,15 @@ TEST_CASE("rows, columns and grids place their active child elements") {
 
     a.transform.SetSiblingIndex(2);
     CHECK(c.AnchoredPosition().x < rest.x);
-    CheckRect(Page::OnScreen(a), {240, 5, 50, 20});
+    CheckRect(LayoutPage::OnScreen(a), {240, 5, 50, 20});
     a.gameObject.Get<LayoutElement>()->ignoreLayout = true;
     a.SetAnchoredPosition({});
-    CheckRect(Page::OnScreen(a), {125, 90, 50, 20});
+    CheckRect(LayoutPage::OnScreen(a), {125, 90, 50, 20});
 
     row.vertical = true, row.alignment = Corner::UpperLeft;
-    CheckRect(Page::OnScreen(c), {10, 5, 70, 40}); // below the one that grows
+    CheckRect(LayoutPage::OnScreen(c), {10, 5, 70, 40}); // below the one that grows
     box.gameObject.Add<ContentFitter>().fitsWidth = true;
-    CheckRect(Page::OnScreen(box), {0, 0, 90, 86});
+    CheckRect(LayoutPage::OnScreen(box), {0, 0, 90, 86});
 
     RectTransform& board = page.Add(page.canvas.transform, {110, 0});
     board.anchorMin = board.anchorMax = Vector2();
@@ -131,14 +131,14 @@ TEST_CASE("rows, columns and grids place their active child elements") {
     board.gameObject.Add<ContentFitter>();
     std::vector<RectTransform*> cells;
     for (int i = 0; i < 5; ++i) cells.push_back(&page.Add(board.transform));
-    CheckRect(Page::OnScreen(*cells[4]), {40, -45, 30, 20}); // three fit
+    CheckRect(LayoutPage::OnScreen(*cells[4]), {40, -45, 30, 20}); // three fit
     grid.columns = 2;
-    CheckRect(Page::OnScreen(*cells[4]), {0, -70, 30, 20});
+    CheckRect(LayoutPage::OnScreen(*cells[4]), {0, -70, 30, 20});
     CHECK(board.Size() == Vector2(110, 70));
 }
 
 TEST_CASE("a text is as high as its lines need") {
-    Page page;
+    LayoutPage page;
     RectTransform& box = page.Add(page.canvas.transform, {200, 0});
     box.gameObject.Add<ContentFitter>();
     auto& text = box.gameObject.Add<UiText>();
@@ -157,7 +157,7 @@ TEST_CASE("a text is as high as its lines need") {
 }
 
 TEST_CASE("a text that has been measured for one width needs as much room in others as a new one") {
-    Page page;
+    LayoutPage page;
     auto make = [&] {
         auto& text = page.Add(page.canvas.transform).gameObject.Add<UiText>();
         text.text = "The night crew heals the egg. <align=right>夜の間に卵は治ります。</align>";
@@ -173,7 +173,7 @@ TEST_CASE("a text that has been measured for one width needs as much room in oth
 }
 
 TEST_CASE("a text can shrink to fit its rectangle, but only down to half its size") {
-    Page page;
+    LayoutPage page;
     RectTransform& box = page.Add(page.canvas.transform, {200, 30});
     auto& text = box.gameObject.Add<UiText>();
     text.size = 20, text.text = "Not for everybody", text.wraps = false;

@@ -13,10 +13,6 @@
 DESCRIBE_RECORD(HandbookClearanceSaveData, revealed)
 COMPONENT_CLASS(HandbookClearance) {}
 
-static PeerLocal<Ref<HandbookClearance>> s_instance;
-
-HandbookClearance* HandbookClearance::Instance() { return s_instance->Get(); }
-
 void HandbookClearance::Awake() {
     if (*s_instance) LogError("[HandbookClearance] More than one in the scene");
     *s_instance = this;

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
+#include "engine/objects/Singleton.h"
 #include "game/words/ResourceType.h"
 
 struct HandbookClearanceSaveData {
@@ -10,12 +11,10 @@ struct HandbookClearanceSaveData {
     RECORD(HandbookClearanceSaveData);
 };
 
-class HandbookClearance : public NetworkComponent {
+class HandbookClearance : public NetworkComponent, public Singleton<HandbookClearance> {
     COMPONENT(HandbookClearance, NetworkComponent);
 
 public:
-    static HandbookClearance* Instance();
-
     static std::string LayerId(ResourceType layer); // "layer:EggTissue"
     static std::string EventKey(std::string_view eventId) { return "event:" + std::string(eventId); }
     void ServerReveal(const std::string& id);

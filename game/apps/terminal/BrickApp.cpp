@@ -64,7 +64,7 @@ void BrickApp::Play(int steer, bool confirms) {
         return Send<&BrickApp::CmdClearPlaced>();
     case BrickGame::Serve:
         _game.Steer(step, steer);
-        if (confirms) _game.Launch(Peer::Current().GetRandom().Value() < 0.5f);
+        if (confirms) _game.Launch(Dice().Value() < 0.5f);
         return;
     case BrickGame::Playing:
         _game.Steer(step, steer);

@@ -23,7 +23,7 @@ COMPONENT_CLASS(TerminalApp) {
 void TerminalApp::Awake() {
     station = gameObject.GetInParents<ComputerStation>();
     screen = gameObject.Get<UiText>();
-    _blinkOffset = Peer::Current().GetRandom().Value() * cursorBlink * 2;
+    _blinkOffset = Dice().Value() * cursorBlink * 2;
 }
 
 int TerminalApp::CurrentDay() {

@@ -99,7 +99,7 @@ void ArcadeGameBase::DebugSetDummyScores(bool fill) {
     if (!NetworkServer::IsActive())
         return LogError("[ArcadeGameBase] Dummy high scores need a running host.");
     constexpr const char* names[] = {"Ada", "Shellfish", "Night Shift", "WHO_TOUCHED_MY_PICKAXE"};
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     for (ArcadeGameBase* cabinet : GameObject::FindAll<ArcadeGameBase>(true)) {
         cabinet->_highScores.Clear();
         for (uint64_t i = 0; fill && i < 4; ++i)

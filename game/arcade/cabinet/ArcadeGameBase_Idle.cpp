@@ -136,7 +136,7 @@ void ArcadeGameBase::BeginAttractGame() {
 // When the machine plays itself, one side is weaker, or nobody would ever win.
 void ArcadeGameBase::RollAiSkills() {
     constexpr float Weaker = 0.6f;
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     for (Side* side : {&_left, &_right}) side->aiSkill = random.Float(aiSkillMin, aiSkillMax);
     if (!_attractActive) return;
     if (random.Value() < 0.5f)

@@ -119,7 +119,7 @@ void ArcadeAimTrainerGame::OnGameUpdate(float dt) {
 
 // Each target has its own stretch of the floor, and all lean toward the middle.
 void ArcadeAimTrainerGame::LaunchWave() {
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     int count = std::max(1, std::min(random.Int(waveMaxTargets / 2, waveMaxTargets + 1), _wave));
     float half = _field.x / 2 - spawnXMargin, slot = 2 * half / float(count);
     float faster = (launchMaxSpeed - launchMinSpeed) / float(count),
@@ -149,7 +149,7 @@ void ArcadeAimTrainerGame::AddPoint(bool isLeft) {
 
 // It picks a target, thinks, goes there in one of eight directions, fires, and rests.
 void ArcadeAimTrainerGame::PlayAI(bool isLeft, float dt) {
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     Shooter& shooter = _shooters[!isLeft];
     Sync<Vector2>& cursor = CursorOf(isLeft);
     if (shooter.cooldown > 0) {

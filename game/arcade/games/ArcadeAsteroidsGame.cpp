@@ -38,7 +38,6 @@ constexpr float WaveDistance = 80; // from the ship, if a few draws find such a 
 Vector2 Direction(float degrees) { return {Cos(degrees * DegToRad), Sin(degrees * DegToRad)}; }
 Vector2 Nose(float angle) { return Direction(angle + 90); }
 float AngleOf(Vector2 way) { return Atan2(way.y, way.x) * RadToDeg - 90; }
-Random& Dice() { return Peer::Current().GetRandom(); }
 
 // From the whole way it came in this frame, not only from where it is now.
 float SweptDistance(Vector2 from, Vector2 to, Vector2 target) {

@@ -9,7 +9,7 @@ COMPONENT_CLASS(ArcadeButtonMashGame) {
 }
 
 void ArcadeButtonMashGame::OnGameStart() {
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     _bar = 0.5f;
     _aiInterval = aiBaseMaxInterval;
     _presses = 0;
@@ -59,7 +59,7 @@ float ArcadeButtonMashGame::AIInterval(float bar, bool isLeft) const {
     float fromVictory = Clamp01(isLeft ? 1 - bar : bar);
     float rubber = 1 + aiRubberBand - 2 * aiRubberBand * fromVictory;
     float burst = 1 + aiBurstStrength * Sin(-2 * Pi * _burstPhase / aiBurstCycle);
-    float jitter = 1 + Peer::Current().GetRandom().Float(-aiJitter, aiJitter);
+    float jitter = 1 + Dice().Float(-aiJitter, aiJitter);
     float skill = 1.8f - 0.95f * Clamp01((isLeft ? _left : _right).aiSkill);
     return Max(Min(jitter * _aiInterval * rubber * burst * skill, 1.5f * aiBaseMaxInterval),
                0.8f * aiBaseMinInterval);

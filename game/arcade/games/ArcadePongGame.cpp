@@ -27,7 +27,7 @@ void ArcadePongGame::Awake() {
 
 void ArcadePongGame::OnGameStart() {
     OnGameReset();
-    _servesRight = Peer::Current().GetRandom().Value() > 0.5f;
+    _servesRight = Dice().Value() > 0.5f;
     BeginServe();
 }
 
@@ -46,7 +46,7 @@ void ArcadePongGame::BeginServe() {
 }
 
 void ArcadePongGame::Serve() {
-    float angle = Peer::Current().GetRandom().Float(-30, 30) * DegToRad;
+    float angle = Dice().Float(-30, 30) * DegToRad;
     _velocity = Vector2(_servesRight ? Cos(angle) : -Cos(angle), Sin(angle)) * _speed;
     _servesRight = !_servesRight;
     _phase = Phase::Active;
@@ -58,7 +58,7 @@ void ArcadePongGame::OnGameUpdate(float dt) {
         _aiOffsetTimer = 0.3f;
         for (bool isLeft : {true, false}) {
             float margin = aiErrorMargin * (2.5f - 2 * Clamp01(SideOf(isLeft).aiSkill));
-            _aiOffsets[!isLeft] = Peer::Current().GetRandom().Float(-margin, margin);
+            _aiOffsets[!isLeft] = Dice().Float(-margin, margin);
         }
     }
     for (bool isLeft : {true, false})

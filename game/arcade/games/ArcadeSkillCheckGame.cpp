@@ -39,7 +39,7 @@ ArcadeSkillCheckGame::Result ArcadeSkillCheckGame::Judge(int count, int round, f
 // On the server
 
 void ArcadeSkillCheckGame::OnGameStart() {
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     for (Dial* dial : {&_leftDial, &_rightDial}) {
         dial->count = startingChecks;
         dial->angle = 0, dial->round = 0, dial->direction = 1;
@@ -89,8 +89,7 @@ void ArcadeSkillCheckGame::PlayAI(bool isLeft, float dt) {
     if (isInTarget && !dial.wasInTarget && !dial.waits) {
         float slowness = 1.8f - 1.2f * Clamp01(SideOf(isLeft).aiSkill);
         dial.waits = true;
-        dial.reactionTimer =
-            Peer::Current().GetRandom().Float(_aiReactionMin * slowness, _aiReactionMax * slowness);
+        dial.reactionTimer = Dice().Float(_aiReactionMin * slowness, _aiReactionMax * slowness);
     }
     if (dial.waits && (dial.reactionTimer -= dt) <= 0) {
         dial.waits = false;

@@ -63,7 +63,7 @@ void ArcadeSnakeGame::SpawnFood() {
     for (int cell = 0; cell < gridWidth * gridHeight; ++cell)
         if (std::ranges::find(cells, cell) == cells.end()) free.push_back(cell);
     if (!free.empty()) {
-        _food = free[size_t(Peer::Current().GetRandom().Int(0, int(free.size())))];
+        _food = free[size_t(Dice().Int(0, int(free.size())))];
         return;
     }
     Send<&ArcadeSnakeGame::RpcPlaySfx>(SnakeSfx::Perfect, 1.0f);

@@ -60,7 +60,7 @@ int PrizeWheel::MaxMultiplier() const {
 }
 
 int PrizeWheel::RollSection(int extraRolls) const {
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     int best = random.Int(0, sectionCount);
     for (int i = 0; i < extraRolls; ++i)
         if (int other = random.Int(0, sectionCount); MultiplierAt(other) > MultiplierAt(best)) best = other;
@@ -74,15 +74,14 @@ int PrizeWheel::ForcedSection(int bet, int leastPayout) const {
     std::vector<int> candidates;
     for (int i = 0; i < sectionCount; ++i)
         if (MultiplierAt(i) == cheapest) candidates.push_back(i);
-    return candidates[size_t(Peer::Current().GetRandom().Int(0, int(candidates.size())))];
+    return candidates[size_t(Dice().Int(0, int(candidates.size())))];
 }
 
 int PrizeWheel::ServerSpin(int bet, int leastPayout, int extraRolls) {
     int section = leastPayout > 0 ? ForcedSection(bet, leastPayout) : RollSection(extraRolls);
     int multiplier = MultiplierAt(section);
     _lastResultSection = section;
-    Send<&PrizeWheel::RpcSpin>(section, bet * multiplier, multiplier,
-                               Peer::Current().GetRandom().Float(-1, 1));
+    Send<&PrizeWheel::RpcSpin>(section, bet * multiplier, multiplier, Dice().Float(-1, 1));
     return multiplier;
 }
 

@@ -70,14 +70,14 @@ bool SlotMachine::IsJackpot(const Symbols& result) const {
 // Drawing one
 
 SlotMachine::Symbols SlotMachine::PairOf(int symbol) const {
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     Symbols result{symbol, symbol, (symbol + random.Int(1, symbolCount)) % symbolCount};
     std::swap(result[size_t(random.Int(0, 3))], result[2]);
     return result;
 }
 
 SlotMachine::Symbols SlotMachine::GenerateResults(int extraRolls) const {
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     float draw = random.Float(0, 1);
     for (int i = 0; i < extraRolls; ++i) draw = Min(draw, random.Float(0, 1));
     int first = random.Int(0, symbolCount);
@@ -98,7 +98,7 @@ SlotMachine::Symbols SlotMachine::ForcedResults(int bet, int leastPayout) const 
         if (TwoMultiplier(symbol) == cheapest) candidates.push_back(PairOf(symbol));
         if (ThreeMultiplier(symbol) == cheapest) candidates.push_back({symbol, symbol, symbol});
     }
-    return candidates[size_t(Peer::Current().GetRandom().Int(0, int(candidates.size())))];
+    return candidates[size_t(Dice().Int(0, int(candidates.size())))];
 }
 
 int SlotMachine::ServerSpin(int bet, int leastPayout, int extraRolls) {

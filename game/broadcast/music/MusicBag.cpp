@@ -7,7 +7,7 @@ std::shared_ptr<MusicTrack> MusicBag::Draw(const Tracks& all, bool (*fits)(const
     if (_left.empty()) {
         for (auto& track : all)
             if (track && track->background && fits(*track)) _left.push_back(track);
-        Random& dice = Peer::Current().GetRandom();
+        Random& dice = Dice();
         for (size_t count = _left.size(); count > 1; --count)
             std::swap(_left[size_t(dice.Int(0, int(count)))], _left[count - 1]);
         if (_left.size() > 1 && _left.back() == _lastDealt) std::swap(_left.front(), _left.back());

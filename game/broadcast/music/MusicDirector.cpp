@@ -26,13 +26,10 @@ COMPONENT_CLASS(MusicDirector) {
 namespace {
 constexpr int Decks = 3;
 
-PeerLocal<Ref<MusicDirector>> s_instance;
 PeerLocal<std::vector<Ref<Component>>> s_tense; // running events
 
 float Full(float seconds) { return seconds > 0 ? 1 / seconds : 1e9f; } // swings a second
 }
-
-MusicDirector* MusicDirector::Instance() { return s_instance->Get(); }
 
 void MusicDirector::Awake() {
     if (Instance()) {
@@ -153,7 +150,7 @@ void MusicDirector::UpdateIdle() {
     if (AnyDeckPlays())
         _nextCalmAt = -1;
     else if (_nextCalmAt < 0)
-        _nextCalmAt = Time::Unscaled() + double(Peer::Current().GetRandom().Float(calmGap.x, calmGap.y));
+        _nextCalmAt = Time::Unscaled() + double(Dice().Float(calmGap.x, calmGap.y));
     else if (Time::Unscaled() >= _nextCalmAt && CalmTime())
         StartCalm();
 }
@@ -215,7 +212,7 @@ void MusicDirector::FinishOutro() {
 void MusicDirector::OnShiftStarted() {
     if (_mode == Mode::Calm) return;
     bool isSilent = _mode == Mode::Idle && !AnyDeckPlays();
-    if (isSilent && Peer::Current().GetRandom().Value() >= shiftStartChance) return;
+    if (isSilent && Dice().Value() >= shiftStartChance) return;
     _shiftStartPick = true;
     if (isSilent) StartCalm();
 }
@@ -235,7 +232,7 @@ void MusicDirector::StartCalm(std::shared_ptr<MusicTrack> track) {
     _shiftStartPick = false;
     _foregroundUp = LocalActivity() >= activityOn;
     _foregroundChangedAt = Time::Unscaled();
-    int loops = track->loop ? Peer::Current().GetRandom().Int(calmLoops.x, calmLoops.y + 1) : 1;
+    int loops = track->loop ? Dice().Int(calmLoops.x, calmLoops.y + 1) : 1;
     PlayOnFreshDeck(track,
                     {.loops = loops,
                      .fadeIn = calmFadeIn,

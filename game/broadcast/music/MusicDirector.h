@@ -11,17 +11,17 @@
 #pragma once
 
 #include "engine/objects/Component.h"
+#include "engine/objects/Singleton.h"
 #include "game/broadcast/music/MusicBag.h"
 #include "game/broadcast/music/MusicDeck.h"
 #include "game/broadcast/music/MusicMoments.h"
 
 #include <deque>
 
-class MusicDirector : public Component {
+class MusicDirector : public Component, public Singleton<MusicDirector> {
     COMPONENT(MusicDirector, Component);
 
 public:
-    static MusicDirector* Instance(); // null in scenes without one
     static void PlayMoment(MusicMoment moment, float delay = 0);
     static void SetTense(Component& event, bool tense);
 

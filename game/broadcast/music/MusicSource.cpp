@@ -13,10 +13,6 @@ COMPONENT_CLASS(MusicSource) {
            fadeOut, startOffset);
 }
 
-static PeerLocal<std::vector<MusicSource*>> s_all;
-
-const std::vector<MusicSource*>& MusicSource::All() { return *s_all; }
-
 void MusicSource::Awake() {
     _source = gameObject.Get<AudioSource>();
     if (!_source) {

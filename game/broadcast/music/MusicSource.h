@@ -3,12 +3,13 @@
 #pragma once
 
 #include "engine/objects/Component.h"
+#include "engine/objects/Listed.h"
 
 #include <vector>
 
 class AudioSource;
 
-class MusicSource : public Component {
+class MusicSource : public Component, public Listed<MusicSource> {
     COMPONENT(MusicSource, Component);
 
 public:
@@ -22,7 +23,6 @@ public:
 
     void SetPlaying(bool playing);
     float ScoreGain(const Transform* listener) const; // what it leaves of the director's music
-    static const std::vector<MusicSource*>& All();    // enabled ones, in the order they came
 
 protected:
     void Awake() override;

@@ -24,10 +24,6 @@ COMPONENT_CLASS(TimelapseCapture) {
     PRIVATE_FIELDS(dayClock, cameras, eggCentre, switchMargin, hourShotDelaySeconds);
 }
 
-static PeerLocal<Ref<TimelapseCapture>> s_instance;
-
-TimelapseCapture* TimelapseCapture::Instance() { return s_instance->Get(); }
-
 static bool IsEggThere() { return GameTime::Now() >= Day::EggTouchdownTime(); } // before, it is on its way
 
 void TimelapseCapture::Awake() {

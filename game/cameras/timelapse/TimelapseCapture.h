@@ -8,6 +8,7 @@
 #include "engine/objects/Component.h"
 #include "engine/objects/Event.h"
 #include "engine/objects/Routine.h"
+#include "engine/objects/Singleton.h"
 #include "game/cameras/timelapse/TimelapseCamera.h"
 #include "game/save/TimelapseStore.h"
 
@@ -15,7 +16,7 @@
 
 class DayClock;
 
-class TimelapseCapture : public Component {
+class TimelapseCapture : public Component, public Singleton<TimelapseCapture> {
     COMPONENT(TimelapseCapture, Component);
 
 public:
@@ -24,8 +25,6 @@ public:
         int camera; // its place in the list
         SharedJpeg jpg;
     };
-
-    static TimelapseCapture* Instance();
 
     const std::vector<Frame>& Pending() const { return _pending; } // not on disk yet
     SharedJpeg FindPending(FrameKey key) const;                    // null if it isn't among them

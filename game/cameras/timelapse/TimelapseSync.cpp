@@ -17,9 +17,6 @@ COMPONENT_CLASS(TimelapseSync) {
     RPC(RpcRewind);
 }
 
-static PeerLocal<Ref<TimelapseSync>> s_instance;
-TimelapseSync* TimelapseSync::Instance() { return s_instance->Get(); }
-
 void TimelapseSync::Awake() {
     *s_instance = this;
     if (!_capture) LogError("[TimelapseSync] No TimelapseCapture assigned");

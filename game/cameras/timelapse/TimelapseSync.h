@@ -7,6 +7,7 @@
 
 #include "engine/net/NetworkComponent.h"
 #include "engine/objects/Event.h"
+#include "engine/objects/Singleton.h"
 #include "game/save/TimelapseStore.h"
 
 #include <deque>
@@ -16,11 +17,10 @@
 
 class TimelapseCapture;
 
-class TimelapseSync : public NetworkComponent {
+class TimelapseSync : public NetworkComponent, public Singleton<TimelapseSync> {
     COMPONENT(TimelapseSync, NetworkComponent);
 
 public:
-    static TimelapseSync* Instance();
     static std::string ClientCacheDir(); // where this client keeps them; "": nowhere, or it is the server
     static Event<FrameKey>& ClientFrameReceived(); // and kept
     static constexpr size_t ChunkBytes = 16384;

@@ -57,7 +57,7 @@ void Beetle::Awake() {
 
 void Beetle::OnServerStart() {
     if (!agent) return LogError("Beetle on '{}' has no navigation agent assigned", gameObject.name);
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     _noiseSeed = random.Float(0, 1000);
     _paceNoisePhase = random.Float(0, 1000);
     _jitterPhase = random.Float(0, 1000);
@@ -113,7 +113,7 @@ void Beetle::ServerDrive(float delta) {
 
 void Beetle::UpdateIdleNoise(float delta) {
     if (!idleSound || (_idleNoiseIn -= delta) > 0) return;
-    _idleNoiseIn = Peer::Current().GetRandom().Float(idleGapMin, Max(idleGapMin, idleGapMax));
+    _idleNoiseIn = Dice().Float(idleGapMin, Max(idleGapMin, idleGapMax));
     SoundFX::PlayNetworkedAttached(idleSound, gameObject);
 }
 

@@ -39,7 +39,7 @@ void BeetleSwarmEvent::OnServerBegin() {
 }
 
 Routine BeetleSwarmEvent::Release() {
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     int wanted = random.Int(countMin, std::max(countMin, countMax) + 1), released = 0;
     for (int i = 1; i <= wanted; ++i) {
         if (TrySpawnOne()) ++released;

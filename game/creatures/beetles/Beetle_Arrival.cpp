@@ -16,7 +16,7 @@ static constexpr float DropSearchRadius = 12;
 void Beetle::ServerArriveFromEgg(const EggMeshGenerator* egg, const EggStand* stand, Vector3 surfacePoint,
                                  Vector3 surfaceNormal) {
     SERVER_ONLY();
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     _arrival = Arrival::Descending;
     _arrivalTime = _emergence = 0;
     _descentEgg = egg;

@@ -50,7 +50,7 @@ bool Beetle::TryFleeFrom(Vector3 threat) {
     Vector3 place = transform.Position(), away{place.x - threat.x, 0, place.z - threat.z};
     away = away.SqrLength() > 1e-4f ? away.Normalized() : -transform.Forward();
     for (int i = 0; i < Tries; ++i) {
-        float aside = float(i) * 12 * Peer::Current().GetRandom().Float(-1, 1);
+        float aside = float(i) * 12 * Dice().Float(-1, 1);
         Vector3 way = Quaternion::AngleAxis(aside, Vector3::Up()) * away;
         std::optional<Vector3> point =
             Navigation::Sample(place + way * fleeDistance, fleeDistance / 2, agent->areas);
@@ -69,7 +69,7 @@ void Beetle::UpdateFlee() {
 
 void Beetle::BackToWandering() {
     _state = BeetleState::Wandering;
-    _moveTimeRemaining = Peer::Current().GetRandom().Float(moveTimeMin, moveTimeMax);
+    _moveTimeRemaining = Dice().Float(moveTimeMin, moveTimeMax);
 }
 
 // Squashed

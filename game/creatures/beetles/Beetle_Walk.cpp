@@ -8,7 +8,6 @@
 #include "game/creatures/beetles/Beetle.h"
 
 static Quaternion Yaw(float degrees) { return Quaternion::AngleAxis(degrees, Vector3::Up()); }
-static Random& Dice() { return Peer::Current().GetRandom(); }
 
 // Where to go
 

@@ -64,7 +64,7 @@ void Chicken::OnServerStart() {
     Super::OnServerStart();
     PickupLocked = true; // whoever opened the yolk has a hand right there
     _home = transform.Position();
-    _squawkIn = Peer::Current().GetRandom().Float(squawkGapMin, squawkGapMax);
+    _squawkIn = Dice().Float(squawkGapMin, squawkGapMax);
     const EggTerrain* egg = GameObject::Find<EggTerrain>();
     bool isInEgg =
         egg && egg->DistanceOutsideEgg(egg->transform.ToLocalPoint(_home)) <= 0; // near the pit's floor,
@@ -164,7 +164,8 @@ void Chicken::OnDrop() {
     ServerSquawk();
     Vector3 place = transform.Position(), velocity = LastDropVelocity();
     const Player* carrier = holder ? holder->GetPlayer() : nullptr;
-    Vector3 from = carrier ? carrier->WorldPosition() : place; // at a closed door, the carrier holds it inside the door
+    Vector3 from =
+        carrier ? carrier->WorldPosition() : place; // at a closed door, the carrier holds it inside the door
     std::optional<Vector3> landing = FindLandingPoint(from, place + velocity.Flat() * throwReachSeconds);
     if (!landing) landing = FindFloor(place);
     if (!landing) LogWarning("Chicken '{}': dropped with no NavMesh nearby, sending home", gameObject.name);
@@ -185,7 +186,7 @@ static float LongestPlay(const SoundDefinition& sound) {
 
 void Chicken::ServerSquawk() {
     if (!squawkSound || _silent || Time::Now() < _squawkBusyUntil) return;
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     _squawkBusyUntil = Time::Now() + double(LongestPlay(*squawkSound));
     _squawkIn = random.Float(squawkGapMin, squawkGapMax);
     SoundFX::PlayNetworkedAttached(squawkSound, gameObject);

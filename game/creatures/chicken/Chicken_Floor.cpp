@@ -14,7 +14,6 @@ constexpr double ThreatCheckInterval = 0.2, FleeRepickInterval = 0.75;
 constexpr float BrakeDistance = 1.5f;
 
 Vector3 Turned(Vector3 v, float yaw) { return Quaternion::AngleAxis(yaw, Vector3::Up()) * v; }
-Random& Dice() { return Peer::Current().GetRandom(); }
 }
 
 void Chicken::EnterWander(Vector3 origin) {

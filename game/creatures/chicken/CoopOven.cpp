@@ -57,7 +57,7 @@ void CoopOven::Awake() {
         _ovenLight->intensity = 0;
         _ovenLight->SetEnabled(false);
     }
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     _flickerSeed = random.Float(0, 1000), _shakeSeed = random.Float(0, 1000);
     _shaken.resize(_shakeObjects.size());
     for (const Ref<ParticleSystem>& steam : _steamSystems) {

@@ -182,7 +182,7 @@ void EyeballEvent::OpenEyes() {
         for (const Socket& socket : _sockets) {
             WriteVectors(writer, {socket.centre, socket.outward});
             writer.Float(ScaleOf(socket));
-            writer.Float(Peer::Current().GetRandom().Float(emergeDelayRange.x, emergeDelayRange.y));
+            writer.Float(Dice().Float(emergeDelayRange.x, emergeDelayRange.y));
         }
     });
 }
@@ -251,7 +251,8 @@ void EyeballEvent::OnEventMessage(WireReader& reader) {
     if (message == Msg::Open || message == Msg::Replay) {
         constexpr uint32_t MostEyes = 64;
         if (number > MostEyes) throw WireError("more eyes than there is room for");
-        for (const Ref<Eyeball>& eye : _local) // their sockets have long healed, or are about to be sent again
+        for (const Ref<Eyeball>& eye :
+             _local) // their sockets have long healed, or are about to be sent again
             if (eye) Destroy(eye->gameObject);
         _local.clear();
         for (uint32_t i = 0; i < number; ++i) _local.push_back(ReadEye(reader, i, message == Msg::Replay));

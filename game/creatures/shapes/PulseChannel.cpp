@@ -43,13 +43,13 @@ float PulseChannel::Drift(float delta) {
 }
 
 void PulseChannel::RollPulse() {
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     _amplitudeScale = 1 + random.Float(-amplitudeVariation, amplitudeVariation);
     _durationScale = 1 + random.Float(-durationVariation, durationVariation);
 }
 
 float PulseChannel::Pulse(float delta, float speed) {
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     if (_repeats < 1) {
         _gapRemaining -= (1 + (speed - 1) * gapSpeedResponse) * delta;
         if (_gapRemaining > 0) return 0;

@@ -80,7 +80,7 @@ bool Tentacle::MeasureChain() {
 
 // No two of them wriggle alike.
 void Tentacle::VaryMotion() {
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     float vary = Clamp01(motionVariation);
     _wavePhase = random.Float(0, 2 * Pi) * vary;
     _pulsePhase = random.Float(0, 2 * Pi) * vary;

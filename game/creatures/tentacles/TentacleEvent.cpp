@@ -83,14 +83,14 @@ void TentacleEvent::Erupt() {
     FindUsablePockets();
     Pockets picked = _usable;
     KeepNearPlayers(picked, wanted);
-    Shuffle(picked, Peer::Current().GetRandom());
+    Shuffle(picked, Dice());
     picked.resize(std::min(picked.size(), size_t(wanted)));
     if (picked.empty())
         return LogWarning("[TentacleEvent] {} pocket(s) found, none usable: {} too central (minShellFraction "
                           "{:.2f}), {} no clear shot (clearShotDistance {:.1f})",
                           recesses.Spots().size(), _tooCentral, minShellFraction, _noClearShot,
                           clearShotDistance);
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     _arms.clear();
     for (const EggRecessSpot& pocket : picked) {
         Arm& arm = _arms.emplace_back();

@@ -108,7 +108,7 @@ bool TentacleEvent::MoveArm(size_t index, bool towardPlayers, bool underground) 
         return false;
     }
     if (towardPlayers) KeepNearPlayers(free, 1);
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     Arm& arm = _arms[index];
     Place(arm, free[size_t(random.Int(0, int(free.size())))]);
     arm.roll = random.Float(0, 360);
@@ -131,5 +131,5 @@ Routine TentacleEvent::Relocate(size_t index, bool towardPlayers) {
 }
 
 double TentacleEvent::MomentIn(Vector2 seconds) {
-    return Time::Now() + double(Peer::Current().GetRandom().Float(seconds.x, seconds.y));
+    return Time::Now() + double(Dice().Float(seconds.x, seconds.y));
 }

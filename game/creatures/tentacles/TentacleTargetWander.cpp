@@ -16,7 +16,7 @@ void TentacleTargetWander::AimCone(Vector3 worldAxis) {
 
 void TentacleTargetWander::Start() {
     _firstPlace = transform.Position();
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     float vary = Clamp01(motionVariation);
     _turned = vary * random.Float(0, 1000);
     _paceSeed += vary * random.Float(0, 1000);

@@ -18,7 +18,7 @@ void FloodSlips::Update() {
     if (!player || !player->GetCharacter()) return;
     float chance = ChanceNow(*player->GetCharacter());
     if (chance <= 0 || Time::Now() < _safeUntil || player->IsRagdolled() || player->IsAsleep() ||
-        !LabFlood::IsSubmerged(player->WorldPosition()) || Peer::Current().GetRandom().Value() >= chance)
+        !LabFlood::IsSubmerged(player->WorldPosition()) || Dice().Value() >= chance)
         return;
     _safeUntil = Time::Now() + slipRecoveryGrace;
     player->FallOver();

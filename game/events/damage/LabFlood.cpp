@@ -13,10 +13,6 @@ COMPONENT_CLASS(LabFlood) {
            snapThreshold);
 }
 
-static PeerLocal<Ref<LabFlood>> s_instance;
-
-LabFlood* LabFlood::Instance() { return s_instance->Get(); }
-
 bool LabFlood::IsSubmerged(Vector3 point) {
     const LabFlood* flood = Instance();
     return flood && flood->IsFlooded() && point.y < flood->SurfaceY();

@@ -3,15 +3,14 @@
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
+#include "engine/objects/Singleton.h"
 
 class Renderer;
 
-class LabFlood : public NetworkComponent {
+class LabFlood : public NetworkComponent, public Singleton<LabFlood> {
     COMPONENT(LabFlood, NetworkComponent);
 
 public:
-    static LabFlood* Instance(); // null in scenes that stay dry
-
     // The water as this peer shows it.
     static bool IsSubmerged(Vector3 point);
     float Depth() const { return _shown; }

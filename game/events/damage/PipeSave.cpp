@@ -15,7 +15,7 @@ struct AllBurstPipesSaveData {
 };
 DESCRIBE_RECORD(AllBurstPipesSaveData, pipes, floodDepth)
 
-std::optional<AllBurstPipesSaveData> Capture() {
+std::optional<AllBurstPipesSaveData> CapturePipes() {
     AllBurstPipesSaveData all;
     for (const BurstPipe* pipe : BurstPipe::All()) {
         BurstPipeSaveData data = pipe->GetSaveData();
@@ -28,7 +28,7 @@ std::optional<AllBurstPipesSaveData> Capture() {
     return all;
 }
 
-void Restore(const AllBurstPipesSaveData* all) {
+void RestorePipes(const AllBurstPipesSaveData* all) {
     std::vector<BurstPipe*> pipes = BurstPipe::All();
     for (BurstPipe* pipe : pipes) pipe->LoadSaveData({});
     for (const BurstPipeSaveData& data : all ? all->pipes : std::vector<BurstPipeSaveData>()) {
@@ -46,5 +46,5 @@ void Restore(const AllBurstPipesSaveData* all) {
         flood->ServerRestore(leaks && all ? all->floodDepth : 0, leaks);
 }
 
-SavePart s_pipes(SaveMember::burstPipes, &Capture, &Restore);
+SavePart s_damage(SaveMember::burstPipes, &CapturePipes, &RestorePipes);
 }

@@ -16,8 +16,6 @@ COMPONENT_CLASS(PowerCutController) {
            cueFadeOut);
 }
 
-static PeerLocal<Ref<PowerCutController>> s_instance;
-
 bool PowerCutController::IsPowerCut() { return *s_instance && (*s_instance)->_reasons != 0; }
 
 void PowerCutController::SetReason(PowerCutReason reason, bool on) {

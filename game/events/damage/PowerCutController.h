@@ -4,6 +4,7 @@
 //     PowerCutController::SetReason(PowerCutReason::Event, true);
 #pragma once
 
+#include "engine/objects/Singleton.h"
 #include "game/audio/SoundFX.h"
 
 class Light;
@@ -12,7 +13,7 @@ class Renderer;
 
 enum class PowerCutReason : uint32_t { None = 0, Event = 1, Sleep = 2, Debug = 4 };
 
-class PowerCutController : public Component {
+class PowerCutController : public Component, public Singleton<PowerCutController> {
     COMPONENT(PowerCutController, Component);
 
 public:

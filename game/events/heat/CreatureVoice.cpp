@@ -35,7 +35,7 @@ void CreatureVoice::Update() {
     if (!NetworkServer::IsActive() || !ambientVoice || !egg || Time::Now() < _nextAmbient) return;
     if (_nextAmbient > 0) Call(ambientVoice, CreatureCall::Ambient);
     Vector2 interval = Lerp(calmInterval, rousedInterval, AgitationManager::Agitation01());
-    _nextAmbient = Time::Now() + Peer::Current().GetRandom().Float(interval.x, interval.y);
+    _nextAmbient = Time::Now() + Dice().Float(interval.x, interval.y);
 }
 
 void CreatureVoice::ServerReact() {

@@ -32,7 +32,6 @@ COMPONENT_CLASS(CreatureWarningDirector) {
 }
 
 namespace {
-PeerLocal<Ref<CreatureWarningDirector>> s_instance;
 PeerLocal<Event<>> s_raised, s_solved;
 
 void Announce(const std::string& id) {
@@ -41,7 +40,6 @@ void Announce(const std::string& id) {
 }
 }
 
-CreatureWarningDirector* CreatureWarningDirector::Instance() { return s_instance->Get(); }
 Event<>& CreatureWarningDirector::ServerWarningRaised() { return *s_raised; }
 Event<>& CreatureWarningDirector::ServerWarningSolved() { return *s_solved; }
 
@@ -128,7 +126,8 @@ bool CreatureWarningDirector::OpenPuzzle() {
     PlaytestReport::WarningRaised(puzzle->gameObject.name, difficulty, _solvesThisCycle);
     _app->ServerSetContainment(NextStep().calmTo01);
     RefreshState();
-    PlayerController::ServerShowTipToAll("Tip_CalmingCalls", true); // the announcer only mentions the first one
+    PlayerController::ServerShowTipToAll("Tip_CalmingCalls",
+                                         true); // the announcer only mentions the first one
     LogInfo("[CreatureWarningDirector] calming station lit, heat {:.0f}%",
             AgitationManager::Agitation01() * 100);
     return true;

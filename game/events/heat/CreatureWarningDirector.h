@@ -5,6 +5,7 @@
 
 #include "engine/net/NetworkComponent.h"
 #include "engine/objects/Event.h"
+#include "engine/objects/Singleton.h"
 
 #include <string>
 
@@ -13,7 +14,7 @@ class ComputerStation;
 class TerminalAlarm;
 class WaypointTarget;
 
-class CreatureWarningDirector : public NetworkComponent {
+class CreatureWarningDirector : public NetworkComponent, public Singleton<CreatureWarningDirector> {
     COMPONENT(CreatureWarningDirector, NetworkComponent);
 
 public:
@@ -34,8 +35,6 @@ public:
         Ref<WaypointTarget> waypoint;
         RECORD(Terminal);
     };
-
-    static CreatureWarningDirector* Instance(); // null in scenes without a station
 
     // On any peer
     StationState State() const { return _state; }

@@ -3,7 +3,7 @@
 #include "game/events/heat/CreatureWarningDirector.h"
 #include "game/save/SavePart.h"
 
-static std::optional<AgitationSaveData> Capture() {
+static std::optional<AgitationSaveData> CaptureHeat() {
     const AgitationManager* egg = AgitationManager::Instance();
     if (!egg) return {};
     AgitationSaveData data = egg->GetSaveData();
@@ -11,7 +11,7 @@ static std::optional<AgitationSaveData> Capture() {
     return data;
 }
 
-static void Restore(const AgitationSaveData* data) {
+static void RestoreHeat(const AgitationSaveData* data) {
     AgitationManager* egg = AgitationManager::Instance();
     if (!egg) return;
     data ? egg->ServerApplySaveData(*data) : egg->ServerClearHeat();
@@ -19,4 +19,4 @@ static void Restore(const AgitationSaveData* data) {
         station->ServerRestoreCycle(data ? data->calmStepsUsed : 0);
 }
 
-static SavePart s_agitation(SaveMember::agitation, &Capture, &Restore);
+static SavePart s_agitation(SaveMember::agitation, &CaptureHeat, &RestoreHeat);

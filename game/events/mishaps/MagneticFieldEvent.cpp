@@ -76,7 +76,7 @@ void MagneticFieldEvent::StrikeRobots() {
     int struck = 0, stopped = 0;
     for (BotBreakdown* robot : BotBreakdown::All()) {
         if (robot->IsBroken() || !robot->IsPurchased() || robot->AtPad()) continue;
-        float damage = robot->Condition01() * Peer::Current().GetRandom().Float(least, most);
+        float damage = robot->Condition01() * Dice().Float(least, most);
         if (damage <= 0) continue;
         ++struck;
         stopped += robot->ServerDamage(damage);

@@ -53,7 +53,7 @@ float MagneticFieldEvent::HeightAbove(Vector3 point) const {
 // New goods reach their buyer in the condition in which they were sold.
 void MagneticFieldEvent::WearDown(HeldItem& item) const {
     if (!item.HasDurability() || item.IsBroken() || !item.EverHeld()) return;
-    bool breaks = toolBreakChance > 0 && Peer::Current().GetRandom().Next() < toolBreakChance;
+    bool breaks = toolBreakChance > 0 && Dice().Next() < toolBreakChance;
     int kept = breaks ? 0 : std::max(1, RoundToInt((1 - durabilityLoss) * float(item.Durability())));
     if (kept < item.Durability()) item.UseDurability(item.Durability() - kept);
 }
@@ -85,7 +85,7 @@ void MagneticFieldEvent::Pull(float force) {
 // Letting them go
 
 void MagneticFieldEvent::ReleaseAll(bool thrown) {
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     for (const Captured& captured : _captured) {
         if (!captured.item || !captured.body) continue;
         if (suspendGravity) captured.body->useGravity = captured.hadGravity;

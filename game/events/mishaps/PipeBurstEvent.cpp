@@ -81,7 +81,7 @@ PipeBurstEvent::Pipes PipeBurstEvent::PickPipes() const {
     Pipes fresh, again;
     for (BurstPipe* pipe : BurstPipe::All())
         if (pipe->CanBurst()) (Contains(_lastPipes, *pipe) ? again : fresh).push_back(pipe);
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     Shuffle(fresh, random);
     Shuffle(again, random);
     fresh.insert(fresh.end(), again.begin(), again.end());

@@ -33,7 +33,7 @@ Routine ScaffoldBreakEvent::Rattle() {
 
 // About half of all bolts
 void ScaffoldBreakEvent::LoosenAll() {
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     std::vector<std::pair<int, int>> bolts; // pieces can fall while this runs
     for (const auto& [id, piece] : ScaffoldManager::Instance()->Grid().pieces)
         for (size_t i = 0; i < piece.boltTightness.size(); ++i) bolts.push_back({id, int(i)});

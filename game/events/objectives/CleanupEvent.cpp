@@ -56,7 +56,7 @@ bool CleanupEvent::ServerCanRun() const {
 void CleanupEvent::OnServerBegin() {
     int fewest = std::max(1, shredCountRange.x), most = std::max(fewest, shredCountRange.y);
     ServerSetDeadline();
-    ServerOpen(Peer::Current().GetRandom().Int(fewest, most + 1));
+    ServerOpen(Dice().Int(fewest, most + 1));
     LogInfo("[CleanupEvent] inspection opened at {}, shred {} by {} ({} tools)", DayClock::FormatTime(Now()),
             _target, DayClock::FormatTime(float(_deadlineMinutes)), CountTools());
 }

@@ -53,7 +53,7 @@ bool ResourceShortageEvent::ServerCanRun() const {
 
 void ResourceShortageEvent::OnServerBegin() {
     const std::vector<ResourceType>& sold = EventHistory::SoldResources();
-    _resource = sold[size_t(Peer::Current().GetRandom().Int(0, int(sold.size())))];
+    _resource = sold[size_t(Dice().Int(0, int(sold.size())))];
     _bonusCents = 0;
     ServerSetDeadline();
     Boost();

@@ -103,7 +103,7 @@ Routine CandyDropEvent::Drop(int count) {
 }
 
 void CandyDropEvent::SpawnTreat() {
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     const GameObject* original = treats[size_t(random.Int(0, int(treats.size())))].Get();
     if (!original || !spawnRing) {
         ++_lost;

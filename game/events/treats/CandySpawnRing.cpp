@@ -7,7 +7,7 @@
 COMPONENT_CLASS(CandySpawnRing) { FIELDS(innerRadius, outerRadius); }
 
 Vector3 CandySpawnRing::SamplePoint() const {
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     float radius = Sqrt(random.Float(innerRadius * innerRadius, outerRadius * outerRadius));
     float angle = random.Float(0, 2 * Pi);
     return transform.ToWorldPoint({radius * Cos(angle), 0, radius * Sin(angle)});

@@ -12,10 +12,6 @@
 
 COMPONENT_CLASS(CartFleetManager) { FIELDS(tierPrefabs, tierPrices); }
 
-static PeerLocal<Ref<CartFleetManager>> s_instance;
-
-CartFleetManager* CartFleetManager::Instance() { return s_instance->Get(); }
-
 void CartFleetManager::Awake() {
     if (*s_instance) return Destroy(*this);
     *s_instance = this;
@@ -46,7 +42,8 @@ static void MoveCargo(const GolfCart& from, const GolfCart& to, bool isUpgrade) 
         CartCargoBed& bed = *from.Beds()[i];
         auto match = std::ranges::find(free, bed.Accepts(), &CartCargoBed::Accepts);
         if (match == free.end()) {
-            if (isUpgrade && bed.OccupiedCount() > 0) // otherwise a world is being loaded, with cargo of its own
+            if (isUpgrade &&
+                bed.OccupiedCount() > 0) // otherwise a world is being loaded, with cargo of its own
                 LogError("[CartFleetManager] '{}' has no {} bed left for '{}' bed {}, its cargo is set down",
                          to.gameObject.name, TypeOf<CartCargoBed::CargoKind>().Names()[size_t(bed.Accepts())],
                          from.gameObject.name, i);

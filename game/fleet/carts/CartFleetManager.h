@@ -3,17 +3,16 @@
 #pragma once
 
 #include "engine/objects/Component.h"
+#include "engine/objects/Singleton.h"
 
 #include <vector>
 
 class GolfCart;
 
-class CartFleetManager : public Component {
+class CartFleetManager : public Component, public Singleton<CartFleetManager> {
     COMPONENT(CartFleetManager, Component);
 
 public:
-    static CartFleetManager* Instance();
-
     int MaxTier() const { return int(tierPrefabs.size()); }
     int PriceForTier(int tier) const; // cents; -1 if there is no such tier
 

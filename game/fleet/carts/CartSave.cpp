@@ -15,7 +15,7 @@ struct AllVehiclesSaveData {
 };
 DESCRIBE_RECORD(AllVehiclesSaveData, vehicles)
 
-std::optional<AllVehiclesSaveData> Capture() {
+std::optional<AllVehiclesSaveData> CaptureCarts() {
     AllVehiclesSaveData all;
     OrderedSet<std::string> ids;
     for (const GolfCart* cart : GolfCart::All())
@@ -42,11 +42,11 @@ void Restore(const VehicleSaveData& data) {
     cart->ServerApplySaveData(data);
 }
 
-void RestoreAll(const AllVehiclesSaveData* all) {
+void RestoreCarts(const AllVehiclesSaveData* all) {
     if (!all) return;
     for (const VehicleSaveData& data : all->vehicles)
         if (!data.cartId.empty()) Restore(data);
 }
 
-SavePart s_vehicles(SaveMember::vehicles, &Capture, &RestoreAll);
+SavePart s_carts(SaveMember::vehicles, &CaptureCarts, &RestoreCarts);
 }

@@ -24,7 +24,7 @@ static PeerLocal<OrderedMap<std::string, Ref<CartTerminal>>> s_byCartId;
 static int UpgradesLeft(const WorkOrderStep&) {
     return CartFleetManager::Instance() ? CartTerminal::UpgradesLeft() : -1;
 }
-static WorkOrderSupply s_supply(WorkOrderVerb::UpgradeCarts, {.left = &UpgradesLeft});
+static WorkOrderSupply s_cartUpgrades(WorkOrderVerb::UpgradeCarts, {.left = &UpgradesLeft});
 
 CartFleetManager* CartTerminal::Fleet() {
     CartFleetManager* fleet = CartFleetManager::Instance();

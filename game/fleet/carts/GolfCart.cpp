@@ -40,10 +40,6 @@ COMPONENT_CLASS(GolfCart) {
     type.Requires<Rigidbody>();
 }
 
-static PeerLocal<std::vector<GolfCart*>> s_all;
-
-const std::vector<GolfCart*>& GolfCart::All() { return *s_all; }
-
 GolfCart* GolfCart::Find(const std::string& id) {
     auto found = std::find_if(s_all->rbegin(), s_all->rend(),
                               [&](GolfCart* cart) { return !id.empty() && cart->cartId == id; });

@@ -17,6 +17,7 @@
 #include "engine/math/Quaternion.h"
 #include "engine/math/Shapes.h"
 #include "engine/net/NetworkComponent.h"
+#include "engine/objects/Listed.h"
 #include "engine/objects/Transform.h"
 #include "game/audio/SoundFX.h"
 #include "game/player/items/INotForHands.h"
@@ -41,13 +42,14 @@ struct VehicleSaveData {
     RECORD(VehicleSaveData);
 };
 
-class GolfCart : public NetworkComponent, public INotForHands {
+class GolfCart : public NetworkComponent, public INotForHands, public Listed<GolfCart> {
     COMPONENT(GolfCart, NetworkComponent);
 
 public:
     enum class Axle : int32_t { Front, Rear };
     struct Wheel {
-        Ref<GameObject> anchor, display; // the top of its suspension; the wheel, which rolls toward its forward axis
+        Ref<GameObject> anchor,
+            display; // the top of its suspension; the wheel, which rolls toward its forward axis
         Axle axle = Axle::Front;
         bool driven = false;
         float suspensionSpring = 4000;
@@ -58,7 +60,6 @@ public:
         Quaternion rotation;
     };
 
-    static const std::vector<GolfCart*>& All();
     static GolfCart* Find(const std::string& id); // the newest with that id
 
     const std::string& CartId() const { return cartId; }

@@ -24,9 +24,6 @@ COMPONENT_CLASS(DeliveryDrone) {
     type.order = -1; // a collector under it follows, then the collector's bucket
 }
 
-static PeerLocal<std::vector<DeliveryDrone*>> s_all;
-const std::vector<DeliveryDrone*>& DeliveryDrone::All() { return *s_all; }
-
 // Life cycle
 
 void DeliveryDrone::OnServerStart() {

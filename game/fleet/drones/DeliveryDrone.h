@@ -10,6 +10,7 @@
 //     DeliveryDrone_Flight.cpp  how it flies
 #pragma once
 
+#include "engine/objects/Listed.h"
 #include "game/fleet/robots/CarryBlend.h"
 #include "game/fleet/robots/FleetBot.h"
 #include "game/fleet/robots/ProgressWatch.h"
@@ -22,7 +23,7 @@ class Bucket;
 class CollectorBot;
 class DepositDropPoint;
 
-class DeliveryDrone : public FleetBot {
+class DeliveryDrone : public FleetBot, public Listed<DeliveryDrone> { // listed on the server
     COMPONENT(DeliveryDrone, FleetBot);
 
 public:
@@ -39,8 +40,6 @@ public:
         Charging,
         Broken
     };
-
-    static const std::vector<DeliveryDrone*>& All(); // the server's
 
     // For collectors, on the server.
     static bool AnyCanAnswerLift();

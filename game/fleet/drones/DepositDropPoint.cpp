@@ -7,8 +7,6 @@
 
 COMPONENT_CLASS(DepositDropPoint) { FIELDS(places); }
 
-static PeerLocal<std::vector<DepositDropPoint*>> s_all;
-const std::vector<DepositDropPoint*>& DepositDropPoint::All() { return *s_all; }
 void DepositDropPoint::OnEnable() { s_all->push_back(this); }
 void DepositDropPoint::OnDisable() { std::erase(*s_all, this); }
 

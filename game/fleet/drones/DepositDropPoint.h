@@ -4,17 +4,16 @@
 
 #include "engine/math/Vector.h"
 #include "engine/objects/Component.h"
+#include "engine/objects/Listed.h"
 
 #include <vector>
 
 class DeliveryDrone;
 
-class DepositDropPoint : public Component {
+class DepositDropPoint : public Component, public Listed<DepositDropPoint> {
     COMPONENT(DepositDropPoint, Component);
 
 public:
-    static const std::vector<DepositDropPoint*>& All(); // in the order in which they were enabled
-
     std::vector<Vector3> FreePlaces() const; // to drop a bucket above
 
     // On the server

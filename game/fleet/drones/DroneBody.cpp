@@ -76,9 +76,7 @@ void DroneBody::Sputter() {
     if ((_glitchTimer -= Time::Delta()) > 0) return;
     _glitchTimer = ParticleSystem::Pick(brokenGlitchInterval);
     for (Part& rotor : _propellers)
-        rotor.rpm = Peer::Current().GetRandom().Value() < brokenDeadRotorChance
-                        ? 0
-                        : ParticleSystem::Pick(brokenRpmRange);
+        rotor.rpm = Dice().Value() < brokenDeadRotorChance ? 0 : ParticleSystem::Pick(brokenRpmRange);
 }
 
 void DroneBody::MoveHook() {

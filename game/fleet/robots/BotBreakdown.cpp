@@ -21,9 +21,6 @@ COMPONENT_CLASS(BotBreakdown) {
     RPC(RpcJolt);
 }
 
-static PeerLocal<std::vector<BotBreakdown*>> s_all;
-const std::vector<BotBreakdown*>& BotBreakdown::All() { return *s_all; }
-
 void BotBreakdown::Awake() {
     _bot = gameObject.Get<IFleetBot>();
     _battery = gameObject.Get<BotBattery>();
@@ -67,7 +64,7 @@ void BotBreakdown::Wear() {
     if (_wearRollTimer <= 0) {
         _wearRollTimer = wearRollSeconds;
         _wearRate = ParticleSystem::Pick(wearRateRange);
-        if (Peer::Current().GetRandom().Value() < joltChance) {
+        if (Dice().Value() < joltChance) {
             _wear += ParticleSystem::Pick(joltCondition) * ServiceLife();
             Send<&BotBreakdown::RpcJolt>();
         }
@@ -80,7 +77,8 @@ void BotBreakdown::ServerBreak() {
     SERVER_ONLY();
     if (_broken || BreakManager::IsChill()) return;
     _wear = ServiceLife();
-    if (BotExclusionZone::Contains(transform.Position())) return; // it drags itself on, so that people can get past
+    if (BotExclusionZone::Contains(transform.Position()))
+        return; // it drags itself on, so that people can get past
     _broken = true;
     if (_bot) _bot->ServerAbandonJobAndHalt();
     LogInfo("[BotBreakdown] '{}' broke down", gameObject.name);

@@ -7,6 +7,7 @@
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
+#include "engine/objects/Listed.h"
 #include "game/fleet/robots/BotLevelCurve.h"
 #include "game/player/items/ItemAttribute.h"
 
@@ -16,13 +17,12 @@ class IFleetBot;
 class ParticleSystem;
 class WaypointTarget;
 
-class BotBreakdown : public NetworkComponent {
+class BotBreakdown : public NetworkComponent, public Listed<BotBreakdown> {
     COMPONENT(BotBreakdown, NetworkComponent);
 
 public:
     BotBreakdown() { sendInterval = 0.5f; }
 
-    static const std::vector<BotBreakdown*>& All();
     bool IsBroken() const { return _broken; }
     bool IsPurchased() const;
     bool AtPad() const;

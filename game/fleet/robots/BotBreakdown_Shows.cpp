@@ -53,7 +53,7 @@ void BotBreakdown::Update() {
 
 void BotBreakdown::Spark() {
     if (faultEffects.empty()) return;
-    int index = Peer::Current().GetRandom().Int(0, int(faultEffects.size()));
+    int index = Dice().Int(0, int(faultEffects.size()));
     if (const auto& spark = faultEffects[size_t(index)]) spark->Play();
 }
 
@@ -70,7 +70,7 @@ void BotBreakdown::PlayRepairEffect(Vector3 point, bool finished, float conditio
 // The sounder the robot, the more there are, and the brighter. They face the viewer.
 void BotBreakdown::ShowPluses(float condition01) {
     const Camera* eye = Camera::Viewer();
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     float least = float(repairHitPlusCount.x), most = float(repairHitPlusCount.y);
     repairHitPluses->color.a = 0.5f + 0.5f * condition01;
     for (int i = RoundToInt(Lerp(least, most, condition01)); i > 0; --i) {

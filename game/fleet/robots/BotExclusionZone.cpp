@@ -5,8 +5,6 @@
 
 COMPONENT_CLASS(BotExclusionZone) { FIELDS(radius, height); }
 
-static PeerLocal<std::vector<BotExclusionZone*>> s_all; // the enabled ones
-
 void BotExclusionZone::OnEnable() { s_all->push_back(this); }
 void BotExclusionZone::OnDisable() { std::erase(*s_all, this); }
 

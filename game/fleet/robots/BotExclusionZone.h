@@ -3,8 +3,9 @@
 
 #include "engine/math/Vector.h"
 #include "engine/objects/Component.h"
+#include "engine/objects/Listed.h"
 
-class BotExclusionZone : public Component {
+class BotExclusionZone : public Component, public Listed<BotExclusionZone> {
     COMPONENT(BotExclusionZone, Component);
 
 public:

@@ -9,8 +9,6 @@
 DESCRIBE_RECORD(BotFleetManager::Pad, terminal, type)
 COMPONENT_CLASS(BotFleetManager) { FIELDS(pads, collectorPrices, dronePrices); }
 
-static PeerLocal<Ref<BotFleetManager>> s_instance;
-BotFleetManager* BotFleetManager::Instance() { return s_instance->Get(); }
 void BotFleetManager::Awake() {
     if (Instance()) return Destroy(*this);
     *s_instance = this;
@@ -35,7 +33,7 @@ static int RobotsOwned(const WorkOrderStep& step) {
         if (fleet && IsAskedFor(step, type)) owned += fleet->OwnedCount(type);
     return owned;
 }
-static WorkOrderSupply s_supply(WorkOrderVerb::BuyRobots, {&RobotsLeft, &RobotsOwned});
+static WorkOrderSupply s_robots(WorkOrderVerb::BuyRobots, {&RobotsLeft, &RobotsOwned});
 
 const BotFleetManager::Pad* BotFleetManager::PadOf(const GarageTerminal& terminal) const {
     for (const Pad& pad : pads)

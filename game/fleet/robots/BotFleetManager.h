@@ -2,13 +2,14 @@
 #pragma once
 
 #include "engine/objects/Component.h"
+#include "engine/objects/Singleton.h"
 #include "game/fleet/garage/GarageTerminalPlugins.h"
 #include "game/fleet/robots/IFleetBot.h"
 
 #include <optional>
 #include <vector>
 
-class BotFleetManager : public Component, public IUnlockPriceProvider {
+class BotFleetManager : public Component, public IUnlockPriceProvider, public Singleton<BotFleetManager> {
     COMPONENT(BotFleetManager, Component);
 
 public:
@@ -18,7 +19,6 @@ public:
         RECORD(Pad);
     };
 
-    static BotFleetManager* Instance();
     static std::optional<BotType> TryGetBotType(const GarageTerminal& terminal); // empty if it sells no robot
 
     int GetUnlockCost(const GarageTerminal& terminal) const override;

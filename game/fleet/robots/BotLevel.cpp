@@ -111,7 +111,7 @@ int BotLevel::ServerLevelsLeft() {
     return hasAny ? ofCrew : forSale;
 }
 static int LevelsLeft(const WorkOrderStep&) { return BotLevel::ServerLevelsLeft(); }
-static WorkOrderSupply s_supply(WorkOrderVerb::UpgradeBots, {.left = &LevelsLeft});
+static WorkOrderSupply s_botUpgrades(WorkOrderVerb::UpgradeBots, {.left = &LevelsLeft});
 
 std::string BotLevel::SaveId() const {
     const GarageTerminal* seller = _bot ? _bot->PurchaseTerminal() : nullptr;

@@ -11,7 +11,7 @@ struct AllBotLevelsSaveData {
 };
 DESCRIBE_RECORD(AllBotLevelsSaveData, bots)
 
-std::optional<AllBotLevelsSaveData> Capture() {
+std::optional<AllBotLevelsSaveData> CaptureLevels() {
     AllBotLevelsSaveData all;
     for (const BotLevel* each : SavedObjects<BotLevel>()) {
         if (!each->SaveId().empty())
@@ -23,7 +23,7 @@ std::optional<AllBotLevelsSaveData> Capture() {
     return all;
 }
 
-void Restore(const AllBotLevelsSaveData* data) {
+void RestoreLevels(const AllBotLevelsSaveData* data) {
     std::vector<BotLevel*> robots = SavedObjects<BotLevel>();
     for (BotLevel* robot : robots) robot->ServerSetLevel(1);
     if (!data) return;
@@ -39,4 +39,4 @@ void Restore(const AllBotLevelsSaveData* data) {
 }
 
 DESCRIBE_RECORD(BotLevelSaveData, terminalId, level)
-static SavePart s_save(SaveMember::botLevels, &Capture, &Restore);
+static SavePart s_levels(SaveMember::botLevels, &CaptureLevels, &RestoreLevels);

@@ -24,9 +24,7 @@ COMPONENT_CLASS(CollectorBot) {
            swerveRadius, turnInPlaceAngle, maxTurnRate, turnAcceleration, turnResponse, homeOverride);
 }
 
-static PeerLocal<std::vector<CollectorBot*>> s_all;
 static PeerLocal<std::vector<CollectorBot*>> s_onThisPeer;
-const std::vector<CollectorBot*>& CollectorBot::All() { return *s_all; }
 
 bool CollectorBot::IsCarrying(uint32_t bucketNetId) {
     return bucketNetId != 0 && std::ranges::any_of(*s_onThisPeer, [&](const CollectorBot* robot) {
@@ -57,7 +55,8 @@ void CollectorBot::OnServerStart() {
                    2 * navSampleDistance);
     _home = home.value_or(_dockPoint);
 
-    _scanTimer = scanInterval * float(uint8_t(InstanceId())) / 256; // so that they don't all search in the same frame
+    _scanTimer =
+        scanInterval * float(uint8_t(InstanceId())) / 256; // so that they don't all search in the same frame
     _idleSince = Time::Now() - double(dockAfterIdle);
     _agent->SetEnabled(true);
     _agent->Warp(transform.Position()); // it woke up before the mesh was there

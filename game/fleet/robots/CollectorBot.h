@@ -12,6 +12,7 @@
 //     CollectorBot_Lift.cpp    waiting for a drone, and hanging under it
 #pragma once
 
+#include "engine/objects/Listed.h"
 #include "game/fleet/robots/CarryBlend.h"
 #include "game/fleet/robots/FleetBot.h"
 #include "game/fleet/robots/ProgressWatch.h"
@@ -26,7 +27,7 @@ class Collider;
 class NavigationAgent;
 class ResourcePickup;
 
-class CollectorBot : public FleetBot {
+class CollectorBot : public FleetBot, public Listed<CollectorBot> { // listed on the server
     COMPONENT(CollectorBot, FleetBot);
 
 public:
@@ -42,9 +43,8 @@ public:
         Broken
     };
 
-    static const std::vector<CollectorBot*>& All(); // the server's
-    static bool IsCarrying(uint32_t bucketNetId);   // any of them, on any peer
-    static void ServerShowWater(float surfaceY);    // they leave what is below it, and keep away from it
+    static bool IsCarrying(uint32_t bucketNetId); // any of them, on any peer
+    static void ServerShowWater(float surfaceY);  // they leave what is below it, and keep away from it
 
     // On every peer
     bool IsAsleep() const { return _asleep; }

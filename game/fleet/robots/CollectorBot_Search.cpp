@@ -140,7 +140,7 @@ bool CollectorBot::AnyPickupWaiting() const {
 // Strolling
 
 Vector3 CollectorBot::PickWanderPoint() const {
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     Vector3 own = transform.Position(), egg;
     float outline = 0;
     const EggDrainField* drain = EggTerrainSync::Drain();

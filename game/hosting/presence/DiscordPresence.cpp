@@ -14,8 +14,6 @@ COMPONENT_CLASS(DiscordPresence) {
     PRIVATE_FIELDS(applicationId, largeImageKey, storeUrl, clockStepMinutes, refreshSeconds);
 }
 
-static PeerLocal<Ref<DiscordPresence>> s_instance;
-
 void DiscordPresence::Awake() {
     if (*s_instance) return Destroy(gameObject);
     *s_instance = this;

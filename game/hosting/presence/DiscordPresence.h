@@ -3,6 +3,7 @@
 
 #include "engine/data/Json.h"
 #include "engine/objects/Component.h"
+#include "engine/objects/Singleton.h"
 
 #include <memory>
 #include <string>
@@ -12,7 +13,7 @@ namespace GamePresence {
 struct Snapshot;
 }
 
-class DiscordPresence : public Component {
+class DiscordPresence : public Component, public Singleton<DiscordPresence> {
     COMPONENT(DiscordPresence, Component);
 
 public:

@@ -15,8 +15,6 @@ static StartUp s_make(StartUp::HiddenObjects, "Presence", [] {
     if (GameObject* original = Assets::LoadTemplate("Prefabs/PF_Presence")) Instantiate(*original);
 });
 
-static PeerLocal<Ref<SteamPresence>> s_instance;
-
 void SteamPresence::Awake() {
     if (*s_instance) return Destroy(gameObject);
     *s_instance = this;

@@ -2,11 +2,12 @@
 #pragma once
 
 #include "engine/objects/Component.h"
+#include "engine/objects/Singleton.h"
 
 #include <map>
 #include <string>
 
-class SteamPresence : public Component {
+class SteamPresence : public Component, public Singleton<SteamPresence> {
     COMPONENT(SteamPresence, Component);
 
 public:

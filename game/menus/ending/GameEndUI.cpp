@@ -101,7 +101,7 @@ EndStatistics GameEndUI::ServerCollectStats() const {
 }
 
 EndStatistics GameEndUI::DebugFakeStats(std::vector<std::string> names) const {
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     int days = random.Int(3, 21), time = random.Int(3600000, 32400000);
     auto value = [&](const EndStat& stat) -> int64_t {
         switch (stat.kind) {

@@ -12,10 +12,6 @@
 
 COMPONENT_CLASS(JerseyTextBaker) { FIELDS(bakeCamera, avatarQuad, numberText, nameText, resolution); }
 
-static PeerLocal<Ref<JerseyTextBaker>> s_instance;
-
-JerseyTextBaker* JerseyTextBaker::Instance() { return s_instance->Get(); }
-
 void JerseyTextBaker::Awake() {
     if (Instance()) return Destroy(gameObject);
     *s_instance = this;

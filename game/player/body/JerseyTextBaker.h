@@ -4,6 +4,7 @@
 
 #include "engine/objects/Component.h"
 #include "engine/objects/References.h"
+#include "engine/objects/Singleton.h"
 
 #include <string>
 
@@ -12,7 +13,7 @@ class RawImage;
 class Texture;
 class UiText;
 
-class JerseyTextBaker : public Component {
+class JerseyTextBaker : public Component, public Singleton<JerseyTextBaker> {
     COMPONENT(JerseyTextBaker, Component);
 
 public:
@@ -20,8 +21,6 @@ public:
     Ref<RawImage> avatarQuad;
     Ref<UiText> numberText, nameText;
     int resolution = 512; // width and height
-
-    static JerseyTextBaker* Instance(); // null in a scene without one
 
     // Null without a graphics device.
     std::shared_ptr<Texture> Bake(int oneBasedNumber, const std::string& playerName,

@@ -17,14 +17,14 @@
 
 namespace {
 
-struct Stage : SmallWorld {
+struct Hands : SmallWorld {
     Collider& floor = Box({0, -5, 0}, {200, 10, 200});
     PlayerCharacter& character =
         *Instantiate(*Assets::LoadTemplate("Prefabs/PF_Player")).Get<PlayerCharacter>();
     PlayerItemHolder& holder = *character.gameObject.Get<PlayerItemHolder>();
     Animator& body = *character.GetModel()->gameObject.Get<Animator>();
 
-    Stage() { character.Init(true); }
+    Hands() { character.Init(true); }
     void Go(double seconds) {
         for (int frames = int(seconds * 50 + 0.5); frames > 0; --frames) {
             character.UpdateInput({});
@@ -54,7 +54,7 @@ std::vector<Vector3> CutThroughFist(const HeldItem& item, const Transform& wrist
     return cut;
 }
 
-void TakePictures(Stage& stage, const std::string& name) {
+void TakePictures(Hands& stage, const std::string& name) {
     const char* folder = getenv("EGGSHIFT_PICTURES");
     if (!folder) return;
     auto& eye = GameObject::Create("Eye").Add<Viewpoint>();
@@ -76,9 +76,9 @@ void TakePictures(Stage& stage, const std::string& name) {
 }
 
 TEST_CASE("closed fingers fit around every tool's handle") {
-    Stage tools;
+    Hands tools;
     for (const std::string& path : Assets::List("Prefabs/Tools")) {
-        Stage stage;
+        Hands stage;
         GameObject* original = Assets::LoadTemplate(path);
         const auto* tool = original->Get<HeldItem>();
         if (!tool || tool->itemNameKey.empty()) continue; // not a tool, or one for developers only

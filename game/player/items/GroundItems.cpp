@@ -92,7 +92,7 @@ void AddHats(std::vector<ItemEntry>& entries) {
     }
 }
 
-std::optional<GroundItemSaveData> Capture() {
+std::optional<GroundItemSaveData> CaptureItems() {
     GroundItemSaveData data;
     Owners owners = FindOwners();
     for (const HeldItem* item : SavedObjects<HeldItem>())
@@ -136,7 +136,7 @@ void SpawnItem(const ItemEntry& entry) {
     if (auto* item = object.Get<HeldItem>()) ApplyState(*item, entry);
 }
 
-void Restore(const GroundItemSaveData* data) {
+void RestoreItems(const GroundItemSaveData* data) {
     if (!data) return;
     ClearAway(*data);
     std::map<uint64_t, HeldItem*> placed;
@@ -159,5 +159,5 @@ void Restore(const GroundItemSaveData* data) {
     }
 }
 
-SavePart s_items(SaveMember::groundItems, &Capture, &Restore);
+SavePart s_items(SaveMember::groundItems, &CaptureItems, &RestoreItems);
 }

@@ -154,7 +154,7 @@ void HeldItem::Drop(Vector3 velocity) {
     itemRigidbody->SetVelocity(velocity);
     float speed = velocity.Length();
     if (speed <= 0.01f || tumbleSpinPerSpeed <= 0) return;
-    Random& random = Peer::Current().GetRandom();
+    Random& random = Dice();
     float spin = Min(tumbleSpinPerSpeed * speed, maxTumbleSpin) * random.Float(0.5f, 1) * DegToRad;
     itemRigidbody->SetAngularVelocity(random.OnSphere() * spin);
 }

@@ -13,8 +13,8 @@ DESCRIBE_RECORD(HotbarSlotsSaveData, version, players)
 namespace {
 PeerLocal<OrderedMap<uint64_t, int>> s_unlocked;
 SessionHook s_reset(SessionStep::ServerReset, "HotbarSlots", &HotbarSlots::Reset);
-std::optional<HotbarSlotsSaveData> Capture() { return HotbarSlots::GetSaveData(); }
-SavePart s_save(SaveMember::hotbarSlots, &Capture, &HotbarSlots::LoadSaveData);
+std::optional<HotbarSlotsSaveData> CaptureSlots() { return HotbarSlots::GetSaveData(); }
+SavePart s_slots(SaveMember::hotbarSlots, &CaptureSlots, &HotbarSlots::LoadSaveData);
 }
 
 namespace HotbarSlots {

@@ -10,8 +10,8 @@
 
 static PeerLocal<std::vector<NetworkItemSync::PendingSlot>> s_pending;
 static PeerLocal<std::vector<std::pair<uint64_t, Ref<HeldItem>>>> s_leftBehind; // with the player who left it
-static SessionHook s_clear(SessionStep::ServerStop, "NetworkItemSync",
-                           &NetworkItemSync::ServerClearPendingPockets);
+static SessionHook s_forgetPockets(SessionStep::ServerStop, "NetworkItemSync",
+                                   &NetworkItemSync::ServerClearPendingPockets);
 
 void NetworkItemSync::ServerRestorePocket(uint64_t steamId, HeldItem* item, int slot, bool held) {
     if (steamId != 0 && NetworkServer::IsActive() && item) s_pending->push_back({item, slot, held, steamId});

@@ -30,7 +30,7 @@ struct Server {
 };
 PeerLocal<Server> s_server;
 NightHook s_rollover(NightStep::CloseDay, "PlayerHatWearer", &PlayerHatWearer::ServerClearTemporaryHats);
-SessionHook s_clear(SessionStep::ServerStop, "PlayerHatWearer", [] { s_server->pending.Clear(); });
+SessionHook s_forgetHats(SessionStep::ServerStop, "PlayerHatWearer", [] { s_server->pending.Clear(); });
 
 HatItem* HatOf(const NetworkIdentity* identity) {
     return identity ? identity->gameObject.Get<HatItem>() : nullptr;

@@ -25,7 +25,7 @@ COMPONENT_CLASS(PlayerPillEffects) {
 static void ClearAll() {
     for (Player* player : Player::All()) player->GetPillEffects()->ServerClear();
 }
-static NightHook s_clear(NightStep::CloseDay, "PlayerPillEffects", &ClearAll);
+static NightHook s_sober(NightStep::CloseDay, "PlayerPillEffects", &ClearAll);
 
 void PlayerPillEffects::Awake() {
     _player = gameObject.Get<Player>();

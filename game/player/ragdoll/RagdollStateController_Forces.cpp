@@ -28,7 +28,7 @@ void RagdollStateController::LaunchRagdoll(Vector3 velocity, float spin) {
     for (const auto& bone : _bones) {
         if (!bone || bone->IsKinematic()) continue;
         bone->SetVelocity(velocity);
-        if (spin > 0) bone->SetAngularVelocity(Peer::Current().GetRandom().InSphere() * spin);
+        if (spin > 0) bone->SetAngularVelocity(Dice().InSphere() * spin);
     }
 }
 

@@ -20,7 +20,7 @@ void PuzzleDesk::Open(const std::string& puzzle, int difficulty) {
         station.CloseApp(desk.On<ComputerApp>(watcher));
     });
     crew.Run(1);
-    watcher.Do([] { Peer::Current().GetRandom() = Random(1); }); // always the same puzzle
+    watcher.Do([] { Dice() = Random(1); }); // always the same puzzle
     desk.Open<ComputerApp>(("Prefabs/Puzzles/" + puzzle).c_str(), difficulty);
 }
 

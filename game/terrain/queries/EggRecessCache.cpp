@@ -58,7 +58,7 @@ void EggRecessCache::Take(std::vector<EggRecessSpot>* spots, const EggRecessStat
 
 std::vector<EggRecessSpot> EggRecessCache::PickRandom(int count) const {
     std::vector<EggRecessSpot> picked = _spots;
-    Shuffle(picked, Peer::Current().GetRandom());
+    Shuffle(picked, Dice());
     picked.resize(std::min(picked.size(), size_t(std::max(count, 0))));
     return picked;
 }

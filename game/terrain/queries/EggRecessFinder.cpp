@@ -13,7 +13,7 @@ DESCRIBE_RECORD(EggRecessQuery, fitRadiusRange, fitProbeSteps, neighbourhood, oc
                 surfaceMode)
 
 namespace {
-constexpr Vector3Int Neighbours[] = {{-1, 0, 0}, {1, 0, 0}, {0, -1, 0}, {0, 1, 0}, {0, 0, -1}, {0, 0, 1}};
+constexpr Vector3Int Steps[] = {{-1, 0, 0}, {1, 0, 0}, {0, -1, 0}, {0, 1, 0}, {0, 0, -1}, {0, 0, 1}};
 constexpr float MaxBallSamples = 256; // larger balls are sampled more coarsely
 
 struct Range {
@@ -133,12 +133,12 @@ std::vector<bool> EggRecessFinder::FloodOpenAir() const {
             offer(at);
     });
     for (size_t next = 0; next < queue.size(); ++next)
-        for (Vector3Int step : Neighbours) offer(queue[next] + step);
+        for (Vector3Int step : Steps) offer(queue[next] + step);
     return open;
 }
 
 bool EggRecessFinder::TouchesFlesh(Vector3Int at) const {
-    return std::any_of(std::begin(Neighbours), std::end(Neighbours),
+    return std::any_of(std::begin(Steps), std::end(Steps),
                        [&](Vector3Int step) { return !IsAir(at + step); });
 }
 

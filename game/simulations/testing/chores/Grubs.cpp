@@ -11,7 +11,7 @@
 #include "game/simulations/testing/chores/Skills.h"
 
 namespace {
-constexpr float Reach = 2.6f; // with a shovel or a pickaxe, through what is in the way
+constexpr float ToolReach = 2.6f; // with a shovel or a pickaxe, through what is in the way
 
 // Loose, and close enough to reach before it bursts
 Ref<Grub> FindLoose(const Worker& me) {
@@ -37,7 +37,7 @@ Routine CarryOff(Worker& me) {
     auto isInReach = [&] { return !grub || IsInReach(me, grub->transform.Position()); };
     for (double end = Time::Now() + 10; Time::Now() < end && me.IsFit() && !isInReach();) {
         Vector3 place = grub->transform.Position();
-        if (Distance(place, me.Eyes()) < Reach)
+        if (Distance(place, me.Eyes()) < ToolReach)
             co_await Bore(me, me.Feet(), place, 1, isInReach);
         else if (Navigation::Sample(place, 1)) // it has fallen out
             co_await me.WalkTo(place, 1.3f);
@@ -63,8 +63,9 @@ bool ChooseGrub(Worker& me, Vector3& place) {
 }
 
 Routine HuntGrub(Worker& me) {
-    constexpr double LongestSilence = 12;               // after that, the worker has heard them all
-    if (FindLoose(me)) co_return co_await CarryOff(me); // it slipped from the worker's hands, and there is no time
+    constexpr double LongestSilence = 12; // after that, the worker has heard them all
+    if (FindLoose(me))
+        co_return co_await CarryOff(me); // it slipped from the worker's hands, and there is no time
     me.Note("listens for grubs");
     Vector3 place, stand;
     if (Distance(me.Feet(), {}) > 7)
@@ -87,7 +88,7 @@ Routine HuntGrub(Worker& me) {
         // Down below, others may have left no flesh for stairs.
         if (me.random.Value() < 0.5f) co_await ClimbScaffold(me, isUp);
         co_await TunnelTo(me, place, isOut);
-        if (Distance(place, me.Eyes()) < Reach) co_await Bore(me, me.Feet(), place, 40, isOut);
+        if (Distance(place, me.Eyes()) < ToolReach) co_await Bore(me, me.Feet(), place, 40, isOut);
     }
     co_await CarryOff(me);
 }

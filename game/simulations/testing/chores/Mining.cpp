@@ -25,8 +25,9 @@
 #include "game/tools/Shovel.h"
 
 namespace {
-constexpr float Reach = 2.95f;
-constexpr float Cup = 2.3f; // any closer to the egg's axis, the worker would stand between the legs of its cup
+constexpr float ArmReach = 2.95f;
+constexpr float Cup =
+    2.3f; // any closer to the egg's axis, the worker would stand between the legs of its cup
 
 // Grubs burst, and burst sacs are gone, so it is better to wait for their order.
 bool IsLeftAlone(ResourceType resource) {
@@ -55,7 +56,7 @@ enum class Work { None, Soft, Hard, LooseShell };
 // What a blow from there would have to do
 Work WorkAhead(Vector3 eyes, Vector3 way, Vector3& place) {
     RaycastHit hit;
-    if (!Physics::Raycast(eyes, way, hit, Reach, FirmLayers())) return Work::None;
+    if (!Physics::Raycast(eyes, way, hit, ArmReach, FirmLayers())) return Work::None;
     place = hit.point;
     if (const auto* deposit = hit.collider->gameObject.GetInParents<FreedDeposit>())
         return deposit->IsDormant() || !deposit->CanBeCarried() ? Work::Hard : Work::None;
@@ -138,7 +139,7 @@ bool HasDiggingTools(const Worker& me) {
 
 // On the pit's floor, as near as the worker can get
 bool FindStand(Worker& me, Vector3 place, Vector3& stand) {
-    float nearest = Reach;
+    float nearest = ArmReach;
     if (IsNearSleeper(me, place)) return false;
     for (int tries = 0; tries < 40; ++tries) {
         Vector3 aside =
@@ -152,7 +153,7 @@ bool FindStand(Worker& me, Vector3 place, Vector3& stand) {
         nearest = way.Length();
         stand = *ground;
     }
-    return nearest < Reach;
+    return nearest < ArmReach;
 }
 
 // Straight through shell and flesh to that place
@@ -296,7 +297,7 @@ Routine TakeWhatShows(Worker& me, bool& has) {
     auto& egg = *GameObject::Find<TerrainDepositManager>();
     has = false;
     for (const Deposit* deposit : Wanted(me, egg)) {
-        if (Distance(egg.ToWorld(*deposit), me.Eyes()) > Reach) continue;
+        if (Distance(egg.ToWorld(*deposit), me.Eyes()) > ArmReach) continue;
         const int id = deposit->id;
         auto isIt = [id](const FreedDeposit& each) {
             return each.DepositId == id && !each.IsDormant() && each.CanBeCarried();
