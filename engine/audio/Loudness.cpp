@@ -12,9 +12,9 @@ constexpr size_t Taps = 16;
 constexpr int Between = 3; // points between two samples
 
 // How much the samples around it contribute to a point between the middle two.
-struct Weights {
+struct FilterWeights {
     float at[Between][Taps];
-    Weights() {
+    FilterWeights() {
         for (int point = 0; point < Between; ++point)
             for (size_t i = 0; i < Taps; ++i) {
                 double x = double(i) - (Taps / 2 - 1) - (point + 1) / (Between + 1.0);
@@ -49,7 +49,7 @@ void Loudness::Add(const float* stereo, int frames) {
 }
 
 void Loudness::NotePeak(Side& side, float sample) {
-    static const Weights weights;
+    static const FilterWeights weights;
     side.recent[_at % Taps] = sample;
     _peak = std::max(_peak, std::abs(sample));
     if (std::abs(sample) < _peak / 2) return; // the wave between samples is hardly any higher

@@ -26,7 +26,7 @@ struct ShaderLight {
 };
 constexpr size_t MostSuns = 4, MostLights = 255;
 
-ShaderLight Describe(const Lamp& lamp) {
+ShaderLight ToShader(const Lamp& lamp) {
     const Light& light = *lamp.light;
     ShaderLight out;
     Color color = light.color * light.intensity;
@@ -84,7 +84,7 @@ FrameLight SetLights(const View& view, bool hasShadows) {
     glBindTextureUnit(ShadowUnit, s_atlas->Texture());
 
     std::vector<ShaderLight> lights(MostLights);
-    std::transform(lamps.begin(), lamps.end(), lights.begin(), Describe);
+    std::transform(lamps.begin(), lamps.end(), lights.begin(), ToShader);
     SetBlock(LightsBlock, lights.data(), lights.size() * sizeof lights[0]);
 
     // On the heap, because every thread's own storage must stay small, or the microphone's thread can't

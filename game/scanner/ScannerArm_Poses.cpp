@@ -13,7 +13,7 @@ Vector2 ScannerArm::Pose::HeadOf(const ScannerArm& arm) const {
 }
 
 // A smooth way from a through b, in the middle, to c, which never overshoots.
-static float Blend(float a, float b, float c, float share) {
+static float Between(float a, float b, float c, float share) {
     float first = 2 * (b - a), second = 2 * (c - b);
     float middle = first * second > 0 ? 2 / (1 / first + 1 / second) : 0;
     auto curve = [](float from, float to, float slopeFrom, float slopeTo, float u) {
@@ -25,7 +25,7 @@ static float Blend(float a, float b, float c, float share) {
 }
 
 ScannerArm::Pose ScannerArm::PoseAt(float share) const {
-    auto blend = [&](float Pose::*part) { return Blend(_low.*part, _middle.*part, _high.*part, share); };
+    auto blend = [&](float Pose::*part) { return Between(_low.*part, _middle.*part, _high.*part, share); };
     return {blend(&Pose::lift), blend(&Pose::shoulder), blend(&Pose::elbow)};
 }
 

@@ -28,7 +28,7 @@
 #include <doctest/doctest.h>
 
 namespace {
-constexpr Vector3 Place{0, 0, -14}; // on the way from the lobby's door to the pit
+constexpr Vector3 Spot{0, 0, -14}; // on the way from the lobby's door to the pit
 
 std::vector<uint32_t> SpawnItems(PlayingMember& host, int count,
                                  const char* name = "Prefabs/Tools/ShoringSpike") {
@@ -36,7 +36,7 @@ std::vector<uint32_t> SpawnItems(PlayingMember& host, int count,
         std::vector<uint32_t> ids;
         const GameObject& original = *Assets::LoadTemplate(name);
         for (int i = 0; i < count; ++i) {
-            GameObject& item = Instantiate(original, Place + Vector3{0.4f * float(i), 0.3f, 0}, {});
+            GameObject& item = Instantiate(original, Spot + Vector3{0.4f * float(i), 0.3f, 0}, {});
             NetworkServer::Spawn(item);
             ids.push_back(item.Get<HeldItem>()->NetId());
         }
@@ -145,7 +145,7 @@ struct Thrower {
         crew.frameSeconds = frameSeconds;
         id = SpawnItems(crew.Host(), 1, "Prefabs/Tools/Pickaxe")[0];
         crew.Run(1);
-        member.Stand(Place + Vector3{0, 0, -1.2f}, Place);
+        member.Stand(Spot + Vector3{0, 0, -1.2f}, Spot);
         crew.Run(1);
         member.Tap(Key::E);
         crew.Run(1);
@@ -163,20 +163,20 @@ struct Thrower {
 
 TEST_CASE("a thrown item flies on, even if the thrower's machine is slow") {
     Thrower thrower(0.2);
-    thrower.member.LookAt(Place + Vector3{0, 2, 5});
+    thrower.member.LookAt(Spot + Vector3{0, 2, 5});
     thrower.Throw(1.4);
     thrower.crew.Run(4);
-    CHECK(Distance(thrower.PlaceSeenBy(thrower.crew.Host()), Place) > 6);
+    CHECK(Distance(thrower.PlaceSeenBy(thrower.crew.Host()), Spot) > 6);
 }
 
 TEST_CASE("a thrown item hits a friend who is standing nearby") {
     Thrower thrower(0.02);
-    thrower.crew.Host().Stand(Place + Vector3{0, 0, -1.5f}, Place);
-    thrower.member.Stand(Place, Place + Vector3{0, 1.2f, -1.5f});
+    thrower.crew.Host().Stand(Spot + Vector3{0, 0, -1.5f}, Spot);
+    thrower.member.Stand(Spot, Spot + Vector3{0, 1.2f, -1.5f});
     thrower.crew.Run(0.5);
     thrower.Throw(0.8);
     thrower.crew.Run(0.25);
-    float flown = Place.z - thrower.PlaceSeenBy(thrower.member).z;
+    float flown = Spot.z - thrower.PlaceSeenBy(thrower.member).z;
     CHECK(flown > 0.5f); // it left the thrower
     CHECK(flown < 2);    // otherwise about 3
 }
@@ -190,12 +190,12 @@ TEST_CASE("players take what they look at, and not what is in front of it or nex
         const GameObject& saw = *Assets::LoadTemplate("Prefabs/Tools/Chainsaw");
         for (float z : {-0.17f, 0.17f})
             NetworkServer::Spawn(
-                Instantiate(saw, Place + Vector3{-0.45f, 0.12f, z}, Quaternion::Euler(0, 90, 0)));
+                Instantiate(saw, Spot + Vector3{-0.45f, 0.12f, z}, Quaternion::Euler(0, 90, 0)));
     });
     crew.Run(1.5);
     HeldItem& item = *host.Do([&] { return NetworkClient::Find(torch)->gameObject.Get<HeldItem>(); });
     for (Vector3 from : {Vector3{-0.1f, 0, -1.5f}, Vector3{0.3f, 0, 1.5f}}) {
-        host.Stand(Place + from, item.transform.Position() + Vector3{0, 0.05f, 0});
+        host.Stand(Spot + from, item.transform.Position() + Vector3{0, 0.05f, 0});
         crew.Run(0.6);
         TakePicture(crew, host, "torch-between-saws");
         CHECK(host.Do([&] { return host.Body()->GetItemHolder()->Aim().Target().item.Get(); }) == &item);
@@ -210,7 +210,7 @@ TEST_CASE("a dropped item isn't in the way of the one it was dropped for") {
     while (host.Do([&] { return hands().CanTakeAnotherItem(); })) {
         SpawnItems(host, 1, "Prefabs/Tools/Pickaxe");
         crew.Run(1);
-        host.Stand(Place + Vector3{0, 0, -1.2f}, Place);
+        host.Stand(Spot + Vector3{0, 0, -1.2f}, Spot);
         crew.Run(0.7);
         host.Tap(Key::E);
         crew.Run(0.7);
@@ -239,8 +239,8 @@ TEST_CASE("players who are second to grab a tool don't see it hang from the winn
             CAPTURE(guestPockets);
             std::vector<uint32_t> tool = SpawnItems(host, 1, "Prefabs/Tools/Wrench");
             crew.Run(1.5);
-            host.Stand(Place + Vector3{-0.8f, 0, -0.8f}, Place);
-            guest.Stand(Place + Vector3{0.8f, 0, -0.8f}, Place);
+            host.Stand(Spot + Vector3{-0.8f, 0, -0.8f}, Spot);
+            guest.Stand(Spot + Vector3{0.8f, 0, -0.8f}, Spot);
             crew.Run(0.9);
             // Both take it, and want to hold something else at once.
             struct Step {
@@ -275,8 +275,8 @@ TEST_CASE("players get their own tool back if somebody else was faster, but not 
     });
     std::vector<uint32_t> tool = SpawnItems(host, 1, "Prefabs/Tools/Wrench");
     crew.Run(1.5);
-    host.Stand(Place + Vector3{-0.8f, 0, -0.8f}, Place);
-    guest.Stand(Place + Vector3{0.8f, 0, -0.8f}, Place);
+    host.Stand(Spot + Vector3{-0.8f, 0, -0.8f}, Spot);
+    guest.Stand(Spot + Vector3{0.8f, 0, -0.8f}, Spot);
     crew.Run(0.9);
     host.Tap(Key::E);
     crew.Run(0.06);
@@ -325,7 +325,7 @@ TEST_CASE("satchels make room, and everybody sees hats on heads") {
         return by.Do([&] { return by.Body(1)->GetItemHolder()->UnlockedSlots(); });
     };
     for (int i = 0; i < 3; ++i) {
-        uint32_t satchel = spawn("Prefabs/Items/Satchel", Place + Vector3{0, 0.1f, 0});
+        uint32_t satchel = spawn("Prefabs/Items/Satchel", Spot + Vector3{0, 0.1f, 0});
         crew.Run(1);
         use(satchel);
         CHECK(slots(member) == std::min(3 + i, 4));
@@ -339,12 +339,12 @@ TEST_CASE("satchels make room, and everybody sees hats on heads") {
             [&]() -> const HatItem* { return by.Body(index)->gameObject.Get<PlayerHatWearer>()->WornHat(); });
     };
     const char *hard = "Prefabs/Hats/HardHat", *paper = "Prefabs/Hats/PaperCrown";
-    uint32_t crown = spawn(paper, Place + Vector3{3, 0, 0}), plain = spawn(hard, Place);
+    uint32_t crown = spawn(paper, Spot + Vector3{3, 0, 0}), plain = spawn(hard, Spot);
     crew.Run(0.5);
     use(crown);
     use(plain); // replaces it
     for (const char* another : {paper, hard}) {
-        uint32_t hat = spawn(another, Place);
+        uint32_t hat = spawn(another, Spot);
         crew.Run(0.5);
         use(hat);
         CHECK(LastTip(member) == "Tip_HatOnHead");
@@ -373,9 +373,9 @@ TEST_CASE("thrown things stick to the same place for everybody") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &member = crew[1];
     uint32_t crate = SpawnItems(host, 1)[0];
-    member.Stand(Place + Vector3{3, 0, 0}, Place + Vector3{3, 1.5f, 9});
+    member.Stand(Spot + Vector3{3, 0, 0}, Spot + Vector3{3, 1.5f, 9});
     crew.Run(1.5);
-    struct Place {
+    struct Spot {
         uint32_t netId;
         int bone;
         std::string path;
@@ -390,26 +390,26 @@ TEST_CASE("thrown things stick to the same place for everybody") {
             SurfaceAttachment place = ThrownAttach::Resolve(hit, from, direction, ~0u, 0.5f, 0.05f);
             CHECK(ThrownAttach::ResolveFollow(place.targetNetId, place.boneIndex, place.followPath) ==
                   place.follow);
-            return Place{place.targetNetId, place.boneIndex, place.followPath};
+            return Spot{place.targetNetId, place.boneIndex, place.followPath};
         });
     };
-    auto nameOf = [&](PlayingMember& by, const Place& place) {
+    auto nameOf = [&](PlayingMember& by, const Spot& place) {
         return by.Do([&]() -> std::string {
             const Transform* at = ThrownAttach::ResolveFollow(place.netId, place.bone, place.path);
             return at ? at->gameObject.name : "";
         });
     };
     Vector3 feet = host.Do([&] { return host.Body(1)->WorldPosition(); });
-    Place head = strike(feet + Vector3{0, 1.62f, 2}, feet + Vector3{0, 1.62f, 0});
+    Spot head = strike(feet + Vector3{0, 1.62f, 2}, feet + Vector3{0, 1.62f, 0});
     CHECK(head.netId == host.Body(1)->NetId());
     CHECK(nameOf(host, head) == "Head");
     CHECK(nameOf(member, head) == "Head");
 
     Vector3 item = host.Do([&] { return NetworkServer::Find(crate)->transform.Position(); });
-    Place onItem = strike(item + Vector3{0, 1, 0}, item);
+    Spot onItem = strike(item + Vector3{0, 1, 0}, item);
     CHECK(onItem.netId == crate);
     CHECK(nameOf(member, onItem) == nameOf(host, onItem));
-    Place onFloor = strike({0, 1, -16}, {0, 0, -16});
+    Spot onFloor = strike({0, 1, -16}, {0, 0, -16});
     CHECK(onFloor.netId == 0);
     CHECK(nameOf(member, {crate, -1, "0/99"}) == nameOf(member, {crate, -1, ""}));
     CHECK(nameOf(member, {999999, -1, ""}) == "");
