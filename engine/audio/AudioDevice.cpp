@@ -2,6 +2,7 @@
 
 #include "engine/audio/mix/Effects.h"
 #include "engine/base/Log.h"
+#include "engine/objects/Time.h"
 
 #include <SDL2/SDL.h>
 #include <dlfcn.h>
@@ -14,32 +15,72 @@ static void SilenceAlsa() {
     if (setHandler) reinterpret_cast<int (*)(decltype(&IgnoreAlsaError))>(setHandler)(&IgnoreAlsaError);
 }
 
+static int s_server = 0, s_servers = 0;
+int AudioDevice::Server() { return s_server; }
+
 std::unique_ptr<AudioDevice> AudioDevice::Open(Fill fill) {
-    if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) {
-        LogWarning("[Audio] there is no sound: {}", SDL_GetError());
-        return nullptr;
-    }
-    SilenceAlsa();
     std::unique_ptr<AudioDevice> device(new AudioDevice(std::move(fill)));
+    unsigned id = Connect("", device.get());
+    if (const char* driver = SDL_GetCurrentAudioDriver()) device->_driver = driver;
+    if (id) {
+        device->Play(id);
+        return device;
+    }
+    LogWarning("[Audio] playing without sound: {}", SDL_GetError());
+    if (device->HasServer()) return device; // it may have just started
+    // Without speakers, there may still be a microphone.
+    if (!device->_driver.empty()) s_server = ++s_servers;
+    return nullptr;
+}
+
+// Starts SDL's audio afresh, since it doesn't notice a new server. This can take long.
+unsigned AudioDevice::Connect(const std::string& driver, AudioDevice* device) {
+    if (SDL_AudioInit(driver.empty() ? nullptr : driver.c_str()) != 0) return 0;
+    SilenceAlsa();
     SDL_AudioSpec wanted{};
     wanted.freq = SampleRate;
     wanted.format = AUDIO_F32SYS;
     wanted.channels = 2;
     wanted.samples = 512; // 11 ms
     wanted.callback = &Pull;
-    wanted.userdata = device.get();
-    device->_id = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
-    if (device->_id == 0) {
-        LogWarning("[Audio] playing without sound: {}", SDL_GetError());
-        return nullptr;
+    wanted.userdata = device;
+    return SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
+}
+
+void AudioDevice::Play(unsigned id) {
+    _id = id;
+    s_server = ++s_servers;
+    SDL_PauseAudioDevice(id, 0);
+}
+
+bool AudioDevice::IsPlaying() {
+    constexpr double Pause = 2; // seconds
+    if (_id) {
+        if (SDL_GetAudioDeviceStatus(_id) != SDL_AUDIO_STOPPED || !HasServer()) return true;
+        LogWarning("[Audio] the sound server has ended");
+        SDL_PauseAudioDevice(_id, 1); // its thread asks for no more samples
+        _id = 0, s_server = 0;
+        _connectAt = Time::Unscaled() + Pause;
     }
-    SDL_PauseAudioDevice(device->_id, 0);
-    return device;
+    if (!_connecting.IsDone()) return false;
+    if (_connected && *_connected) {
+        Play(*std::exchange(_connected, nullptr));
+        return true;
+    }
+    if (Time::Unscaled() < _connectAt) return false;
+    _connectAt = Time::Unscaled() + Pause;
+    _connected = std::make_shared<unsigned>(0);
+    // Another driver would take the card away from the server.
+    _connecting = BackgroundThread("Sound server", [this, driver = _driver, connected = _connected] {
+        *connected = Connect(driver, this);
+    });
+    return false;
 }
 
 AudioDevice::~AudioDevice() {
-    if (_id) SDL_CloseAudioDevice(_id); // waits for the thread
-    SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    if (!_id) return;
+    s_server = 0;
+    SDL_AudioQuit(); // waits for the thread
 }
 
 void AudioDevice::Pull(void* device, unsigned char* bytes, int size) {

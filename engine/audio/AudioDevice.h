@@ -1,22 +1,39 @@
-// The sound card: pulls samples on a thread of its own for as long as the object lives.
+// The sound card: pulls samples on a thread of its own for as long as the object lives. If the sound server
+// ends, the card is opened again as soon as there is a new one.
 #pragma once
+
+#include "engine/jobs/BackgroundThread.h"
 
 #include <functional>
 #include <memory>
+#include <string>
 
 class AudioDevice {
 public:
     using Fill = std::function<void(float* stereo, int frames)>;
 
-    // Null if there is no sound card, or it can't be opened.
+    // Null if there is no sound server, and no sound card that can be opened.
     static std::unique_ptr<AudioDevice> Open(Fill fill);
     ~AudioDevice();
     AudioDevice(const AudioDevice&) = delete;
 
+    // False while there is no sound server. Ask once a frame: this is how it finds a new one.
+    bool IsPlaying();
+
+    // Changes when the sound server does, and whatever was opened there ends with it. 0 while sound can't be used.
+    static int Server();
+
 private:
     explicit AudioDevice(Fill fill) : _fill(std::move(fill)) {}
+    static unsigned Connect(const std::string& driver, AudioDevice* device);
     static void Pull(void* device, unsigned char* bytes, int size);
+    void Play(unsigned id);
+    bool HasServer() const { return !_driver.empty() && _driver != "alsa"; }
 
     Fill _fill;
-    unsigned _id = 0;
+    unsigned _id = 0; // 0 while there is no server
+    std::string _driver;
+    BackgroundThread _connecting;
+    std::shared_ptr<unsigned> _connected; // the next id, or 0 if that failed
+    double _connectAt = 0;
 };

@@ -5,11 +5,13 @@
 #include "engine/audio/Microphone.h"
 #include "engine/audio/ReverbZone.h"
 #include "engine/audio/SourceFilters.h"
+#include "engine/audio/mix/Effects.h"
 #include "engine/audio/mix/Limiter.h"
 #include "engine/base/Log.h"
 #include "engine/math/Scalar.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
+#include "engine/testing/TemporaryFolder.h"
 
 #include <doctest/doctest.h>
 #include <thread>
@@ -323,4 +325,32 @@ TEST_CASE("with a sound card, its thread pulls the sound and moves the clock") {
     LogListener listener([&](LogLevel, std::string_view line) { warning = line; });
     CHECK(!Microphone::Open("no such thing", 16000));
     CHECK(warning.find("no such thing") != warning.npos);
+}
+
+TEST_CASE("when the sound server ends, time goes on, and the next one plays on") {
+    TemporaryFolder folder;
+    std::string server = folder / "server";
+    std::filesystem::create_symlink("/dev/full", server); // refuses all sound
+    setenv("SDL_AUDIODRIVER", "disk", 1);
+    setenv("SDL_DISKAUDIOFILE", server.c_str(), 1);
+    Peer peer({.headless = false});
+    Peer::Scope scope(peer);
+    peer.Start();
+    std::atomic<int> ownSamples = 0, cardSamples = 0;
+    Audio::Record([&, own = std::this_thread::get_id()](const float*, int frames) {
+        (std::this_thread::get_id() == own ? ownSamples : cardSamples) += frames;
+    });
+    auto runUntilHalfASecond = [&](const std::atomic<int>& of) {
+        for (int i = 0; i < 500 && of < SampleRate / 2; ++i) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+            peer.Frame(0.05);
+        }
+        return of >= SampleRate / 2;
+    };
+    CHECK(runUntilHalfASecond(ownSamples));
+    std::filesystem::remove(server);
+    std::filesystem::create_symlink("/dev/null", server);
+    cardSamples = 0;
+    CHECK(runUntilHalfASecond(cardSamples));
+    Audio::Record(nullptr);
 }

@@ -40,8 +40,12 @@ void AudioSystem::Record(std::function<void(const float*, int)> listener) {
 }
 
 void AudioSystem::MoveTime() {
-    if (HasDevice()) return;
-    int64_t frames = int64_t(std::nearbyint(Time::Unscaled() * SampleRate)) - mixer.Clock();
+    int64_t now = int64_t(std::nearbyint(Time::Unscaled() * SampleRate));
+    if (_device && _device->IsPlaying()) {
+        _lead = mixer.Clock() - now;
+        return;
+    }
+    int64_t frames = now + _lead - mixer.Clock();
     if (!_record) {
         mixer.Render(nullptr, int(std::clamp<int64_t>(frames, 0, 1'000'000'000)));
         return;

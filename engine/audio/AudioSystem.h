@@ -29,7 +29,7 @@ public:
     void Join(AudioSource& source);  // it has something to play
     void Leave(AudioSource& source); // it is gone; whatever still rings can ring out
 
-    void MoveTime(); // without a sound card
+    void MoveTime(); // while no sound card does
     void Present();
 
 private:
@@ -44,6 +44,7 @@ private:
     std::vector<Sounding> _sounding;
     Limiter _limiter;
     std::unique_ptr<AudioDevice> _device;
+    int64_t _lead = 0; // of the sound card's clock over the game's, in samples
     std::mutex _recordMutex;
     std::function<void(const float*, int)> _record;
 };

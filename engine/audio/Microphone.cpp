@@ -1,21 +1,19 @@
 #include "engine/audio/Microphone.h"
 
 #include "engine/audio/AudioClip.h"
+#include "engine/audio/AudioDevice.h"
 #include "engine/audio/mix/Voice.h"
 #include "engine/base/Log.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 
 #include <SDL2/SDL.h>
+#include <algorithm>
 
 namespace {
 PeerLocal<std::shared_ptr<AudioClip>> s_standIn;
 
-bool MayRecord() {
-    if (Peer::Current().options.headless) return false;
-    static const bool works = SDL_InitSubSystem(SDL_INIT_AUDIO) == 0; // stays on until the program ends
-    return works;
-}
+bool MayRecord() { return !Peer::Current().options.headless && AudioDevice::Server() != 0; }
 }
 
 std::vector<std::string> Microphone::Devices() {
@@ -24,6 +22,24 @@ std::vector<std::string> Microphone::Devices() {
     for (int i = 0; i < SDL_GetNumAudioDevices(1); ++i)
         if (const char* name = SDL_GetAudioDeviceName(i, 1)) names.push_back(name);
     return names;
+}
+
+// Without a microphone, or when a headset leaves its socket, a sound server's default is what the speakers
+// play. So this names one from its list of microphones: what is opened by name is never replaced.
+std::optional<std::string> Microphone::Find(const std::string& chosen) {
+    if (*s_standIn) return "";
+    std::vector<std::string> devices = Devices();
+    if (std::ranges::find(devices, chosen) != devices.end()) return chosen;
+    if (!MayRecord()) return std::nullopt;
+    SDL_AudioSpec spec;
+    char* name = nullptr;
+    if (SDL_GetDefaultAudioInfo(&name, &spec, 1) == 0 && name) {
+        std::string found = name;
+        SDL_free(name);
+        return found;
+    }
+    if (SDL_GetCurrentAudioDriver() != std::string_view("pulseaudio")) return "";
+    return devices.empty() ? std::nullopt : std::optional(devices.back()); // the newest
 }
 
 std::unique_ptr<Microphone> Microphone::Open(const std::string& device, int frequency) {
@@ -44,12 +60,18 @@ std::unique_ptr<Microphone> Microphone::Open(const std::string& device, int freq
         LogWarning("[Audio] the microphone '{}' cannot be used: {}", device, SDL_GetError());
         return nullptr;
     }
+    microphone->_server = AudioDevice::Server();
     SDL_PauseAudioDevice(microphone->_id, 0);
     return microphone;
 }
 
 Microphone::~Microphone() {
-    if (_id) SDL_CloseAudioDevice(_id);
+    if (_id && _server == AudioDevice::Server()) SDL_CloseAudioDevice(_id);
+}
+
+bool Microphone::IsLost() const {
+    if (_clip) return !*s_standIn;
+    return _server != AudioDevice::Server() || SDL_GetAudioDeviceStatus(_id) == SDL_AUDIO_STOPPED;
 }
 
 void Microphone::StandIn(std::shared_ptr<AudioClip> clip) { *s_standIn = std::move(clip); }
@@ -65,5 +87,6 @@ size_t Microphone::ReadClip(std::span<float> samples) {
 
 size_t Microphone::Read(std::span<float> samples) {
     if (_clip) return ReadClip(samples);
+    if (_server != AudioDevice::Server()) return 0;
     return SDL_DequeueAudio(_id, samples.data(), Uint32(samples.size_bytes())) / sizeof(float);
 }

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -14,12 +15,17 @@ class Microphone {
 public:
     static std::vector<std::string> Devices(); // empty on a headless peer
 
-    // An empty name is the system's default. Null if there is no such microphone, or it can't be opened.
+    // The device to open for a player who chose this one: the system's default if the name is empty or the device
+    // isn't plugged in, and nothing if there is no microphone.
+    static std::optional<std::string> Find(const std::string& chosen);
+
+    // Takes what Find returns. Null if there is no such microphone, or it can't be opened.
     static std::unique_ptr<Microphone> Open(const std::string& device, int frequency);
     ~Microphone();
     Microphone(const Microphone&) = delete;
+    bool IsLost() const; // it was unplugged, or the sound server has ended
 
-    // From now on this peer's microphones hear that clip from its start, and then silence.
+    // From now on this peer's microphones hear that clip from its start, and then silence. Null unplugs it.
     static void StandIn(std::shared_ptr<AudioClip> clip);
 
     // Takes what was recorded since the last call, as far as it fits; returns the number of samples.
@@ -30,6 +36,7 @@ private:
     size_t ReadClip(std::span<float> samples);
 
     unsigned _id = 0; // of the device; 0 for a clip
+    int _server = 0;
     std::shared_ptr<const ClipData> _clip;
     double _start = 0;
     int64_t _read = 0;

@@ -3,6 +3,7 @@
 #include "engine/audio/Microphone.h"
 #include "engine/audio/mix/Effects.h"
 #include "engine/math/Scalar.h"
+#include "engine/objects/Time.h"
 
 #include <opus/opus.h>
 
@@ -13,8 +14,8 @@ constexpr float QuietestSpeech = 0.004f, SpeechOverNoise = 3, NoiseRise = 1.002f
 constexpr int PacketsAfterSpeech = 20;
 }
 
-VoiceRecorder::VoiceRecorder(const std::string& device)
-    : _microphone(Microphone::Open(device, SampleRate)),
+VoiceRecorder::VoiceRecorder(std::string device)
+    : _device(std::move(device)),
       _encoder(opus_encoder_create(SampleRate, 1, OPUS_APPLICATION_VOIP, nullptr)),
       _samples(size_t(SampleRate * VoicePacket::Seconds)) {
     // Each packet also holds a rough copy of the one before.
@@ -26,7 +27,21 @@ VoiceRecorder::VoiceRecorder(const std::string& device)
 
 VoiceRecorder::~VoiceRecorder() { opus_encoder_destroy(_encoder); }
 
+// Microphones are plugged in and out.
+void VoiceRecorder::FollowMicrophone() {
+    constexpr double Pause = 1; // seconds
+    if (Time::Unscaled() < _lookAt) return;
+    _lookAt = Time::Unscaled() + Pause;
+    std::optional<std::string> found = Microphone::Find(_device);
+    if (found == _found && !(_microphone && _microphone->IsLost())) return;
+    _found = std::move(found);
+    _microphone.reset();
+    if (_found) _microphone = Microphone::Open(*_found, SampleRate);
+    _loudness = 0;
+}
+
 std::vector<VoicePacket> VoiceRecorder::Take(VoiceActivation activation, float volume) {
+    FollowMicrophone();
     std::vector<VoicePacket> packets;
     while (_microphone) {
         _filled += _microphone->Read(std::span(_samples).subspan(_filled));

@@ -7,6 +7,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -25,7 +26,8 @@ struct VoicePacket {
 
 class VoiceRecorder {
 public:
-    explicit VoiceRecorder(const std::string& device); // "": the system's microphone
+    // "" is the system's microphone, which also stands in for one that isn't plugged in.
+    explicit VoiceRecorder(std::string device);
     ~VoiceRecorder();
 
     // What was said since the last call.
@@ -33,9 +35,13 @@ public:
     float Loudness() const { return _loudness; } // of what others hear, 0..1
 
 private:
+    void FollowMicrophone();
     bool IsSpeech(const std::vector<float>& samples);
 
+    std::string _device;
+    std::optional<std::string> _found; // the device that is recorded from
     std::unique_ptr<Microphone> _microphone;
+    double _lookAt = 0;
     OpusEncoder* _encoder;
     std::vector<float> _samples; // of the packet that is being filled
     size_t _filled = 0;

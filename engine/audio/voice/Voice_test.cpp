@@ -81,6 +81,31 @@ TEST_CASE("a voice is heard as it was spoken, even when packets are lost") {
     CHECK(Talk4Seconds(0, VoiceActivation::Off).packets == 0);
 }
 
+TEST_CASE("a microphone is followed when it is plugged in and out") {
+    Peer peer{{}};
+    Peer::Scope scope{peer};
+    peer.Start();
+    VoiceRecorder recorder("headset");
+    auto packetsIn2Seconds = [&] {
+        size_t packets = 0;
+        for (int frame = 0; frame < 120; ++frame) {
+            packets += recorder.Take(VoiceActivation::Open, 1).size();
+            peer.Frame(1 / 60.0);
+        }
+        return packets;
+    };
+    auto clip = LoadAsset(Json::Parse(Talk), static_cast<const AudioClip*>(nullptr));
+    CHECK(packetsIn2Seconds() == 0);
+    for (int i = 0; i < 2; ++i) {
+        Microphone::StandIn(clip);
+        CHECK(packetsIn2Seconds() > 40);
+        Microphone::StandIn(nullptr);
+        packetsIn2Seconds();
+        CHECK(packetsIn2Seconds() == 0);
+        CHECK(recorder.Loudness() == 0);
+    }
+}
+
 TEST_CASE("packets that hold no sound, or too much of it, are not played") {
     Random random(1);
     int played = 0;
