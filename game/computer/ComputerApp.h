@@ -90,6 +90,7 @@ protected:
 
     // Only the clicks of whoever is sitting there count.
     void WhenClicked(const Ref<Button>& button, std::function<void()> action);
+    void WhenRefused(const Ref<Button>& button, std::function<void()> action); // clicked while it is dimmed
     void PlayAppSound(const Sound& sound, float pitch = 1) const; // at the station, on this peer only
     void MarkWaypointDone();
 

@@ -142,6 +142,13 @@ void ComputerApp::WhenClicked(const Ref<Button>& button, std::function<void()> a
         });
 }
 
+void ComputerApp::WhenRefused(const Ref<Button>& button, std::function<void()> action) {
+    if (button)
+        button->refused.Add(this, [this, action = std::move(action)] {
+            if (isLocalUser) action();
+        });
+}
+
 void ComputerApp::LabelShopDiscountButton(Button& button) {
     if (auto* label = button.gameObject.GetInChildren<LocalizedText>(true))
         label->SetKey("Shop_GetDiscount", {ShopDiscountPercent});

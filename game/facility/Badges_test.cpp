@@ -1,5 +1,6 @@
 // Badges in readers, with real hands: who is signed in, who was first, and what the cord does.
 #include "engine/objects/GameObject.h"
+#include "engine/render/Renderer.h"
 #include "game/facility/BadgeReader.h"
 #include "game/facility/IdBadge.h"
 #include "game/facility/QuartersDoor.h"
@@ -151,6 +152,26 @@ TEST_CASE("a badge opens its owner's door, and comes back") {
     crew.Run(4);
     host.Release(Key::W);
     CHECK_FALSE(seller.HasBadgeAuthoritative());
+}
+
+TEST_CASE("a badge is not left in mid-air when a wall makes its owner's body fade") {
+    PlayerCrew crew(2);
+    PlayingMember &host = crew.Host(), &guest = crew[1];
+    crew.Run(1);
+    auto isVisible = [&](IdBadge& badge) { return !badge.gameObject.Get<Renderer>()->forcedOff; };
+    for (bool inReader : {false, true}) {
+        StandBefore(guest, ReaderOf(guest, 1, "InnerReader"));
+        crew.Run(0.4);
+        CHECK(isVisible(BadgeOf(guest)));
+        if (inReader) guest.Tap(Key::E);
+        crew.Run(1);
+        guest.Hold(Key::W);
+        crew.Run(1);
+        guest.Hold(Key::W, false);
+        CHECK(BadgeOf(guest).IsInReader() == inReader);
+        CHECK(isVisible(BadgeOf(guest)) == inReader);
+        CHECK(isVisible(BadgeOf(host, 1)));
+    }
 }
 
 TEST_CASE("players who know about the cord are told about it again when they can't see the reader") {

@@ -4,11 +4,14 @@
 #include "engine/math/Ease.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
+#include "engine/render/Renderer.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/facility/BadgeReader.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+#include "game/player/body/PlayerCharacterModel.h"
 #include "game/player/items/PlayerItemHolder.h"
+#include "game/player/motor/PlayerCharacter.h"
 #include "game/player/motor/TetherRope.h"
 #include "game/words/LocalizationManager.h"
 
@@ -56,6 +59,19 @@ void IdBadge::RefreshName() {
         controller.steamName->empty() ? controller.DisplayName() : UpperCase(controller.steamName.Get());
 }
 
+// When only the owner's arms can be seen, it would hang in mid-air.
+bool IdBadge::IsPocketVisible() const {
+    const PlayerCharacter* character = _ownerPlayer ? _ownerPlayer->GetCharacter() : nullptr;
+    const PlayerCharacterModel* body = character ? character->GetModel() : nullptr;
+    return !body || body->ShowsChest();
+}
+
+void IdBadge::Show(bool shown) {
+    if (std::exchange(_isShown, shown) == shown) return;
+    for (Renderer* part : gameObject.GetAllInChildren<Renderer>()) part->forcedOff = !shown;
+    if (nameText) nameText->SetEnabled(shown);
+}
+
 // Position
 
 IdBadge::Pose IdBadge::CurrentPose() const { return {transform.Position(), transform.Rotation()}; }
@@ -101,6 +117,7 @@ void IdBadge::SnapToPocket() {
 
 void IdBadge::LateUpdate() {
     if (!IsPocketed() && !_currentReader) SnapToPocket(); // the reader was destroyed
+    Show(!IsPocketed() || IsPocketVisible());
     switch (_currentState) {
     case State::Pocketed: return Place(PocketPose());
     case State::Inserting: return UpdateInserting();

@@ -53,6 +53,8 @@ private:
 
     Routine Init();
     void RefreshName();
+    void Show(bool shown);
+    bool IsPocketVisible() const;
     Pose PocketPose() const;
     Pose CurrentPose() const;
     void Place(Pose pose);
@@ -84,6 +86,7 @@ private:
     float tetherTautResoundDelay = 0.6f, tetherTipCooldown = 120;
 
     State _currentState = State::Pocketed;
+    bool _isShown = true;
     Ref<Player> _ownerPlayer;
     Ref<BadgeReader> _currentReader;
     int _tweenPhase = 0;

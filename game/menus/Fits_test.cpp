@@ -1,6 +1,7 @@
 // What players read fits on every screen, in all languages, with the longest names and the largest numbers: no text
 // leaves its box, and none overlaps another.
 #include "engine/data/Files.h"
+#include "engine/data/Unicode.h"
 #include "engine/render/Camera.h"
 #include "engine/ui/canvas/Canvas.h"
 #include "engine/ui/canvas/CanvasGroup.h"
@@ -48,6 +49,7 @@
 
 namespace {
 constexpr float Slack = 3;
+const std::string LongName = "Wolfeschlegelsteinhausen";
 
 struct Box {
     Vector2 low{1e9f, 1e9f}, high{-1e9f, -1e9f};
@@ -117,6 +119,11 @@ bool CutsWord(UiText& text) {
            }) != letters.end();
 }
 
+// Names can be cut off.
+bool HasName(const UiText& text) {
+    return UpperCase(*text.text).find(UpperCase(LongName)) != std::string::npos;
+}
+
 // The nearest thing drawn behind it.
 const Graphic* BackgroundOf(const UiText& text) {
     for (Transform* at = text.transform.Parent(); at; at = at->Parent())
@@ -164,8 +171,7 @@ std::set<std::string> Faults(const std::string& only = "") {
         if (now.letters.IsEmpty()) continue;
         if (canvas->kind == Canvas::OnScreen && Box{{}, Screen::Size()}.Lacks(now.letters) > Slack)
             faults.insert(now.Name() + " leaves the screen");
-        bool isOurs = text->gameObject.Get<LocalizedText>(); // names can be cut off
-        if (isOurs && CutsWord(*text)) faults.insert(now.Name() + " is cut inside a word");
+        if (CutsWord(*text) && !HasName(*text)) faults.insert(now.Name() + " is cut inside a word");
         if (now.panel) now.background = BoxOf(now.panel->rect, *canvas);
         if (now.panel && now.background.Lacks(now.letters) > Slack)
             faults.insert(
@@ -219,8 +225,6 @@ std::set<std::string> CutNotices() {
     tip.SetKey(told);
     return faults;
 }
-
-const std::string LongName = "Wolfeschlegelsteinhausen";
 }
 
 TEST_CASE("the menu's words fit on screens of all shapes" * doctest::test_suite("fits")) {

@@ -195,8 +195,18 @@ TEST_CASE("a gamepad is enough for the menu") {
     CHECK(!Dropdown::FindOpen());
     CHECK(visitor.Selected() == "Control");
 
-    // Down the whole list, which scrolls along.
+    // Up from "Back" is the last row that can be seen.
     auto* view = GameObject::Find<SettingsPanel>()->gameObject.GetInChildren<ScrollView>();
+    visitor.mouse.Set("position", MenuVisitor::PlaceOf("Back"));
+    visitor.mouse.Set("delta", Vector2(5, 0));
+    visitor.Run(0.1);
+    visitor.Press("dpad/up");
+    REQUIRE(visitor.Selected() == "Back");
+    visitor.Press("dpad/up");
+    CHECK(HoverHint::Current()->key == "Settings_ToggleCrouch_Hint");
+    CHECK(view->Position().y > 0.9f);
+
+    // Down the whole list, which scrolls along.
     for (int i = 0; i < 30; ++i) visitor.Press("dpad/down");
     CHECK(view->Position().y < 0.1f);
     visitor.Press("dpad/up");

@@ -11,8 +11,11 @@
 #include "game/words/Money.h"
 
 void CheckoutApp::Build() {
-    WhenClicked(checkoutButton, [this] { Send<&CheckoutApp::CmdStartCheckout>(false); });
-    WhenClicked(discountButton, [this] { Send<&CheckoutApp::CmdStartCheckout>(true); });
+    for (auto [button, discounted] : {std::pair(checkoutButton, false), {discountButton, true}}) {
+        auto pay = [this, discounted] { Send<&CheckoutApp::CmdStartCheckout>(discounted); };
+        WhenClicked(button, pay);
+        WhenRefused(button, pay); // the server says why
+    }
     WhenClicked(resultOkButton, [this] { Go(resultReturnScreen); });
     if (!discountButton) return LogError("[{}] 'discountButton' is not assigned", GetClass().name);
     LabelShopDiscountButton(*discountButton);

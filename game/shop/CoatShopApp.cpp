@@ -41,6 +41,12 @@ CoatShopApp::Breakdown CoatShopApp::ComputeBreakdown() const {
     return {price, tax, Money::Add(price, tax)};
 }
 
+// Owners can press the button too, and are told where the coat hangs.
+bool CoatShopApp::CanBuy() const {
+    int total = ComputeBreakdown().total;
+    return HolderOwns(selectedCoat) || (total > 0 && playerBalance >= total);
+}
+
 // On the server
 
 void CoatShopApp::OnBadgeStateChanged(bool inserted) {
@@ -92,6 +98,9 @@ void CoatShopApp::Build() {
         Enable(checkoutButton, false); // until the answer arrives
         Send<&CoatShopApp::CmdBuy>();
     });
+    WhenRefused(checkoutButton, [this] {
+        if (!CanBuy()) Send<&CoatShopApp::CmdBuy>(); // the server says why
+    });
     if (!Catalog()) return;
     _rows = MakeRows(Catalog()->Count(), [this](int index) { Send<&CoatShopApp::CmdSelectCoat>(index); });
     for (size_t i = 0; i < _rows.size(); ++i) {
@@ -119,8 +128,7 @@ void CoatShopApp::Refresh() {
     }
     ShowTotal(*totalText, order.total, !isOwned);
     if (isOwned) totalText->text = LocalizationManager::Get("CoatShop_Owned");
-    // Owners can press it too, and are told where the coat hangs.
-    Enable(checkoutButton, isOwned || (order.total > 0 && playerBalance >= order.total));
+    Enable(checkoutButton, CanBuy());
 }
 
 // A banner says how it went, and leaves by itself.

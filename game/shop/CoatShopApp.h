@@ -31,6 +31,7 @@ private:
     const CoatCatalog* Catalog() const;
     const CoatCatalogEntry* Selected() const; // null without a catalog
     bool HolderOwns(int coat) const;
+    bool CanBuy() const;
     void ServerShowResult(std::string key);
     void OnSelectionChanged();
     void OnResult();

@@ -42,6 +42,13 @@ static int SlotOf(PlayingMember& member, const std::string& item, int times = 0)
     });
 }
 
+// Whether a screen shows this text.
+static bool Reads(const ComputerApp& app, const char* key) {
+    return std::ranges::any_of(app.gameObject.GetAllInChildren<UiText>(), [&](const UiText* text) {
+        return *text->text == LocalizationManager::Get(key);
+    });
+}
+
 TEST_CASE("a player sits down, buys a pickaxe, and it drops from the dispenser" *
           doctest::test_suite("desks")) {
     PlayerCrew crew(1);
@@ -62,6 +69,10 @@ TEST_CASE("a player sits down, buys a pickaxe, and it drops from the dispenser" 
     crew.Run(0.5);
     TakePicture(crew, guest, "cart");
     desk.Click(guest, "Pay"); // $26.59, and the balance is only $20
+    crew.Run(0.5);
+    TakePicture(crew, guest, "too-dear");
+    CHECK(guest.Do([&] { return Reads(*desk.On<ShopApp>(guest), "Shop_Result_InsufficientFunds"); }));
+    desk.Click(guest, "Ok");
     CHECK(balance() == 2000);
 
     host.Do([&] { FinanceManager::Credit(guest.Player()->steamId, 10000, "", "Reason_Deposit_Payout"); });
@@ -263,9 +274,17 @@ TEST_CASE("refills and coats are paid once" * doctest::test_suite("desks")) {
     guest.Do([&] { coats.On<CoatShopApp>(guest)->Send<&CoatShopApp::CmdSelectCoat>(Yellow); });
     crew.Run(0.5);
     TakePicture(crew, guest, "coats");
-    for (int i = 0; i < 2; ++i) guest.Do([&] { coats.On<CoatShopApp>(guest)->Send<&CoatShopApp::CmdBuy>(); });
+    coats.PointAt(guest, "Pay");
+    for (int clicks = 0; clicks < 2; ++clicks) { // the second one while the first is on its way
+        guest.HoldButton();
+        crew.Frame();
+        guest.HoldButton("leftButton", false);
+        crew.Frame();
+    }
     crew.Run(0.8);
     TakePicture(crew, guest, "coat-bought");
+    CHECK(guest.Do(
+        [&] { return Reads(*coats.On<CoatShopApp>(guest), "CoatShop_Result_PurchaseComplete"); }));
     CHECK(balance() == 4500 - 1350);
     CHECK(
         guest.Do([&] { return CoatWardrobeManager::Instance()->IsOwned(guest.Player()->steamId, Yellow); }));
@@ -276,11 +295,7 @@ TEST_CASE("refills and coats are paid once" * doctest::test_suite("desks")) {
     crew.Run(0.5);
     coats.Click(guest, "Pay");
     crew.Run(0.5);
-    CHECK(guest.Do([&] {
-        return std::ranges::any_of(app.gameObject.GetAllInChildren<UiText>(), [](const UiText* text) {
-            return *text->text == LocalizationManager::Get("CoatShop_Result_AlreadyOwned");
-        });
-    }));
+    CHECK(guest.Do([&] { return Reads(app, "CoatShop_Result_AlreadyOwned"); }));
 }
 
 TEST_CASE("upgrades of the scanner cost more each time, until there are no more" *

@@ -28,12 +28,12 @@ Part* PartAt(const RaycastHit& hit) {
 bool IsWorkable(const ScaffoldBoltVisual& bolt) { return bolt.IsPending() || bolt.CanTighten(); }
 
 // Players who miss at a boarded door meant a nail.
-const char* TipAt(const RaycastHit& hit, const char* elsewhere) {
+const char* TipAt(Vector3 place, const char* elsewhere) {
     constexpr float Around = 1.4f; // as far as the middle of a long board
     bool isNailedShut = std::ranges::any_of(GameObject::FindAll<DoorNail>(), [&](const DoorNail* nail) {
-        return nail->CanPull() && Distance(nail->transform.Position(), hit.point) < Around;
+        return nail->CanPull() && Distance(nail->transform.Position(), place) < Around;
     });
-    return isNailedShut ? "Tip_NailedShut" : elsewhere;
+    return isNailedShut ? "Tip_AimAtNail" : elsewhere;
 }
 }
 
@@ -101,8 +101,12 @@ bool Hammer::WouldAffect(const RaycastHit& hit) const {
 
 Tips::Tip Hammer::WhyMissed() const {
     Tips::Tip why = Super::WhyMissed();
-    if (!why && IsAltSwing() && !HasJustWorked()) why = {"Tip_LoosenBolts"};
-    return why;
+    const Camera* eye = Camera::Viewer();
+    if (why || !eye || HasJustWorked()) return why;
+    const char* tip = IsAltSwing() ? "Tip_LoosenBolts" : "";
+    for (float ahead : {1.0f, 2.0f}) // a blow can pass between the boards
+        tip = TipAt(eye->transform.ToWorldPoint({0, 0, ahead}), tip);
+    return {tip};
 }
 
 HoverOutlineTarget* Hammer::GetActionPreview() const {
@@ -121,7 +125,7 @@ SwingOutcome Hammer::OnSwingHit(const RaycastHit& hit) {
         auto near = std::ranges::find_if(bolts, [&](const ScaffoldBoltVisual* each) {
             return Distance(each->AimPoint(), hit.point) < boltSplashRadius;
         });
-        const char* tip = near == bolts.end()  ? TipAt(hit, "Tip_HammerBolts")
+        const char* tip = near == bolts.end()  ? TipAt(hit.point, "Tip_HammerBolts")
                           : (*near)->HasHold() ? "Tip_BoltTight"
                                                : "Tip_BoltWithoutHold";
         IsAStepShort() ? Tips::Explain("Info_OutOfReach") : ToolStrike::ExplainVainBlow(hit, tip);
@@ -141,7 +145,7 @@ SwingOutcome Hammer::OnAltSwingHit(const RaycastHit& hit) {
     auto* scaffold = GameObject::Find<ScaffoldSync>();
     if (!bolt && !HasJustWorked())
         IsAStepShort() ? Tips::Explain("Info_OutOfReach")
-                       : ToolStrike::ExplainVainBlow(hit, TipAt(hit, "Tip_LoosenBolts"));
+                       : ToolStrike::ExplainVainBlow(hit, TipAt(hit.point, "Tip_LoosenBolts"));
     if (!bolt || !scaffold) return SwingOutcome::Ineffective;
     TuneHit(bolt->Tightness());
     if (bolt->IsPending())

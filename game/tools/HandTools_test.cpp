@@ -3,7 +3,6 @@
 #include "engine/effects/ParticleSystem.h"
 #include "engine/physics/BoxCollider.h"
 #include "game/effects/HitEffectsManager.h"
-#include "game/facility/BoardedDoor.h"
 #include "game/notices/TipPanel.h"
 #include "game/notices/Tips.h"
 #include "game/notices/testing/Told.h"
@@ -198,9 +197,9 @@ TEST_CASE("players who work on shell or flesh with the wrong tool are told, what
 
 TEST_CASE("players whose hammer misses a nail are told about nails, and elsewhere about bolts") {
     AtTheEgg<Hammer> at("Hammer");
-    auto answer = [&](const char* button, Vector3 from, Vector3 to) {
+    auto answer = [&](const char* button, Vector3 from, Vector3 to, const char* id = "archive-door") {
         auto [feet, place] = at.worker.Do([&] {
-            const Transform& door = GameObject::Find<BoardedDoor>()->transform;
+            const Transform& door = GameObject::FindById(id)->transform;
             return std::pair(door.ToWorldPoint(from), door.ToWorldPoint(to));
         });
         at.worker.Stand(feet, place);
@@ -209,10 +208,12 @@ TEST_CASE("players whose hammer misses a nail are told about nails, and elsewher
         at.crew.Run(2);
         return LastTip(at.worker);
     };
-    const Vector3 feet{0.1f, 0, 1.6f}, board{0.4f, 1.05f, 0.3f};
-    CHECK(answer("leftButton", feet, board) == "Tip_NailedShut");
+    const Vector3 feet{0.1f, 0, 1.6f}, board{0.4f, 1.05f, 0.3f}, betweenBoards{0, 1.17f, 0};
+    CHECK(answer("leftButton", feet, board) == "Tip_AimAtNail");
     CHECK(answer("leftButton", {0, 0, 4}, {0, 0, 5}) == "Tip_HammerBolts");
-    CHECK(answer("rightButton", feet, board) == "Tip_NailedShut");
+    CHECK(answer("leftButton", feet, betweenBoards, "tunnel-boards") == "Tip_AimAtNail");
+    CHECK(answer("leftButton", {0, 0, 4}, {0, 0, 5}) == "Tip_HammerBolts");
+    CHECK(answer("rightButton", feet, board) == "Tip_AimAtNail");
 }
 
 TEST_CASE("players who have dug as far as they can reach are soon told to step closer") {

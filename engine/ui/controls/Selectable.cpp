@@ -2,6 +2,7 @@
 
 #include "engine/objects/Time.h"
 #include "engine/ui/canvas/CanvasGroup.h"
+#include "engine/ui/controls/ScrollView.h"
 
 #include <algorithm>
 
@@ -33,6 +34,12 @@ Canvas* Layer(const RectTransform& rect) {
     while (canvas && canvas->order == 0 && !canvas->IsRoot())
         canvas = Canvas::Above(canvas->transform.Parent()->gameObject);
     return canvas;
+}
+
+// The list that a control is in, unless the other one is in it, too.
+const ScrollView* ListAround(const Selectable& control, const Selectable& other) {
+    const auto* list = control.gameObject.GetInParents<ScrollView>();
+    return list && !other.transform.IsUnder(list->transform) ? list : nullptr;
 }
 }
 
@@ -109,6 +116,8 @@ Selectable* Selectable::Find(MoveDirection direction) const {
         if (other == this || other->navigation == Nowhere || !other->IsUsable()) continue;
         if (Layer(other->rect) != layer) continue;
         Rect r = WorldRect(other->rect);
+        const ScrollView* list = ListAround(*other, *this);
+        if (list && !WorldRect(list->Window()).Contains(r.Center())) continue; // scrolled out of sight
         Vector2 way = r.Center() - own.Center();
         if (Dot(way, ahead) <= 1e-4f) continue;
         // The gaps between the two, in each direction.
@@ -116,6 +125,7 @@ Selectable* Selectable::Find(MoveDirection direction) const {
                     Max(Abs(way.y) - (r.height + own.height) / 2, 0));
         float along = Abs(Dot(gap, ahead)), across = gap.x + gap.y - along;
         if (along == 0 && across > 0) continue; // beside it, not ahead
+        if (list && ahead.x == 0) across = 0;   // a row is as wide as its list
         bool isWayBack = ahead == _wayBack && _cameFrom == other;
         float cost = along + (isWayBack ? 0 : 3 * across + 0.1f * way.Length());
         if (cost < least) least = cost, nearest = other;

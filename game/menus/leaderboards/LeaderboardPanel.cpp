@@ -75,6 +75,7 @@ void LeaderboardPanel::OnEnable() {
         platform->userChanged.Add(this, [this](uint64_t user, bool name) {
             if (name) OnUserChanged(user);
         });
+    RefreshButtons(); // the language could have changed meanwhile
     Refresh();
 }
 
@@ -92,7 +93,6 @@ void LeaderboardPanel::Build() {
     for (int i = 0; i < int(std::size(CrewKeys)); ++i) AddButton(_crewContainer, CrewKeys[i], _crew, i + 1);
     for (int i = 0; i < int(std::size(Filters)); ++i)
         AddButton(_filterContainer, Filters[i].second, _filter, i);
-    RefreshButtons();
 }
 
 void LeaderboardPanel::AddButton(const Ref<RectTransform>& container, const char* key, int& selection,

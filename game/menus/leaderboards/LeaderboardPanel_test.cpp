@@ -11,6 +11,7 @@
 #include "game/player/PlayerController.h"
 #include "game/save/RunRecord.h"
 #include "game/services/LeaderboardIds.h"
+#include "game/words/LocalizationManager.h"
 
 #include <doctest/doctest.h>
 
@@ -168,4 +169,17 @@ TEST_CASE("without a platform, the leaderboards say so") {
     CHECK(Status() == "The world's best are kept by Steam, which is not running.");
     CHECK(Read() == "");
     visitor.TakePicture("leaderboards-absent");
+}
+
+TEST_CASE("the leaderboards' tabs follow the language, even if it changes while they are closed") {
+    MenuVisitor visitor;
+    visitor.Press("dpad/down");
+    for (auto [language, tab] : {std::pair("ENGLISH", "Fastest runs"), {"GERMAN", "Schnellste"}}) {
+        LocalizationManager::Instance()->SetLanguage(language);
+        for (int i = 0; i < 2; ++i) visitor.Press("dpad/down");
+        REQUIRE(visitor.Selected() == "Leaderboards");
+        for (int hit = 0; hit < 3; ++hit) visitor.Press("buttonSouth");
+        CHECK(*GameObject::FindByName("Leaderboard_Tab_Speedrun")->GetInChildren<UiText>()->text == tab);
+        visitor.Press("buttonEast");
+    }
 }

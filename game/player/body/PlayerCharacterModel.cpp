@@ -195,8 +195,7 @@ Quaternion PlayerCharacterModel::GetMotorRotation() const { return motorTransfor
 // The owner's own body fades close to the eyes. Eyes inside a body only see its arms.
 void PlayerCharacterModel::Dress() {
     const std::shared_ptr<Material>& material = _isOwned ? firstPersonMaterial : thirdPersonMaterial;
-    bool asOthersSee = !_isOwned || _spectatorLook || _isInPicture;
-    bool armsOnly = _hasEyesWithin && !(_isOwned && asOthersSee);
+    bool asOthersSee = ShowsAll(), armsOnly = ShowsArmsOnly();
     for (const auto& renderer : bodyRenderers) {
         if (!renderer) continue;
         if (material) renderer->materials = {material};
@@ -217,11 +216,17 @@ void PlayerCharacterModel::SetEyesWithin(bool within) {
 
 void PlayerCharacterModel::SetEyesBack(float distance) {
     bool climbs = _currentState.stance == Stance::Ladder; // players then watch their hands, past the sleeves
+    _eyesBack = climbs ? 0 : distance;
     for (const auto& renderer : bodyRenderers) {
         if (!renderer) continue;
-        renderer->Overrides().Set("_EyesBack", climbs ? 0 : distance);
+        renderer->Overrides().Set("_EyesBack", _eyesBack);
         renderer->Overrides().Set("_ArmsFrom", climbs ? 0.56f : 0.14f);
     }
+}
+
+bool PlayerCharacterModel::ShowsChest() const {
+    constexpr float HalfFaded = 0.05f;
+    return !ShowsArmsOnly() && (ShowsAll() || _eyesBack < HalfFaded);
 }
 
 void PlayerCharacterModel::SetSpectatorLook(bool on) {

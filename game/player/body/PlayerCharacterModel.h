@@ -67,6 +67,7 @@ public:
     void SetEyesWithin(bool within);  // when limp, out of the body in a cutscene, or running into it
     void SetSpectatorLook(bool on);   // another camera of the owner shows the body as others see it
     bool HasSpectatorLook() const { return _spectatorLook; }
+    bool ShowsChest() const; // and what hangs on it
 
 protected:
     void Awake() override;
@@ -80,6 +81,8 @@ private:
     float VerticalSpeed();
     void PlaceFeet();
     void Dress();
+    bool ShowsAll() const { return !_isOwned || _spectatorLook || _isInPicture; } // as others see it
+    bool ShowsArmsOnly() const { return _hasEyesWithin && !(_isOwned && ShowsAll()); }
     void RequestAvatar();
     void ApplyNameTexture();
     void LeaveController();
@@ -91,6 +94,7 @@ private:
     Ref<PlayerLadderLimbs> _ladderLimbs;
     bool _isOwned = false, _spectatorLook = false, _hasEyesWithin = false;
     bool _isInPicture = false; // a picture is being taken for somebody else's eyes
+    float _eyesBack = 0;
 
     CharacterState _currentState;
     Vector2 _rawMoveInput;
