@@ -81,7 +81,9 @@ void ReliableStream::Append(Bytes bytes) {
 }
 
 void ReliableStream::Flush(double now, const SendDatagram& send) {
-    if (!_ended && now - _heardAt > _timeout) End(fmt::format("nothing was heard for {:.0f} s", _timeout));
+    // What is read after a long sleep was sent before it. Since then, the peer has given up.
+    if (!_ended && now - std::min(_heardAt, _flushedAt) > _timeout)
+        End(fmt::format("nothing was heard for {:.0f} s", _timeout));
     if (_ended) {
         if (_answerDue) Close(now, send);
         _answerDue = false;

@@ -256,6 +256,17 @@ TEST_CASE("both sides are told once that a connection begins and ends") {
               Lines{"1 connected from 10.0.0.2", "1: nothing was heard for 30 s", "1 disconnected"});
         CHECK(client.Take() == Lines{"connected", "nothing was heard for 30 s", "disconnected"});
     }
+    SUBCASE("the client's computer sleeps for a while, and wakes up with old messages") {
+        REQUIRE(pair.Connect());
+        pair.Run(1);
+        pair.host.ServerSend(1, std::vector<uint8_t>(4), Transport::Reliable);
+        pair.host.ServerLateUpdate();
+        pair.network.Exchange(pair.now);
+        pair.network.Exchange(pair.now += 60);
+        pair.client.ClientEarlyUpdate();
+        pair.client.ClientLateUpdate();
+        CHECK(client.Take() == Lines{"connected", "nothing was heard for 30 s", "disconnected"});
+    }
     SUBCASE("an idle connection lives on") {
         REQUIRE(pair.Connect());
         pair.Run(300);
