@@ -300,7 +300,7 @@ TEST_CASE("both sides are told once that a connection begins and ends") {
                         "disconnected"});
         }
         pair.client.ClientConnect("nowhere");
-        CHECK(client.Take() == Lines{"no computer called 'nowhere' was found", "disconnected"});
+        CHECK(client.Take() == Lines{"'nowhere' has no IPv4 address", "disconnected"});
         CHECK_THROWS_AS(pair.client.ClientConnect(Uri{"carrier-pigeon", "10.0.0.1"}), std::invalid_argument);
     }
 }
