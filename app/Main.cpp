@@ -35,6 +35,7 @@
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
+#include <ctime>
 #include <fmt/core.h>
 #include <random>
 #include <thread>
@@ -44,6 +45,13 @@ namespace {
 double WallSeconds() {
     using namespace std::chrono;
     return duration<double>(steady_clock::now().time_since_epoch()).count();
+}
+
+// Goes on while the computer sleeps, so that whoever opens the lid again learns at once that the session is over.
+double SecondsWithSleep() {
+    timespec now{};
+    clock_gettime(CLOCK_BOOTTIME, &now);
+    return double(now.tv_sec) + double(now.tv_nsec) * 1e-9;
 }
 
 // Ctrl+C, or closing the terminal, quits the game as a player would; the second time, it ends the program at once.
@@ -187,7 +195,7 @@ int Run(const Options& options) {
     SetLogFile(DataFolder() + "/eggshift.log");
     LeaveCrashNote(DataFolder() + "/eggshift-crash.txt");
     Lifeline::Prepare(options.ToComeBack());
-    UdpTransport udp(WallSeconds);
+    UdpTransport udp(SecondsWithSleep);
     bool hasWindow = !options.headless && options.picture.empty();
     Peer peer({.dataFolder = DataFolder(),
                .seed = std::random_device()(),

@@ -8,6 +8,11 @@
 // Both make new keys for each connection. The server remembers nothing and computes no keys until a cookie
 // has come back, which proves that somebody at that address wants to connect. So a datagram with a forged
 // sender opens nothing. No answer is longer than its question.
+//
+// A client that gets no more answers from its server may have another address now: it left the Wi-Fi for a
+// cable, or a router gave it a new port. It says hello again and connects with the new cookie and, as only it
+// can, a proof that the line is its own. Until then, everything still goes to the old address. So whoever
+// passes its datagrams on from elsewhere draws nothing there.
 #pragma once
 
 #include "engine/data/Crypto.h"
@@ -23,7 +28,7 @@ struct Handshake {
     Kind kind;
     Key256 key{};
     uint64_t cookie = 0;
-    uint64_t proof = 0;
+    uint64_t proof = 0; // of a client only if it is already connected
 
     DatagramWriter Write() const {
         DatagramWriter out;

@@ -1,5 +1,8 @@
 #include "engine/transport/LineKeys.h"
 
+#include "engine/transport/Datagram.h"
+#include "engine/transport/KeyedHash.h"
+
 #include <algorithm>
 #include <cstring>
 
@@ -18,4 +21,12 @@ std::optional<LineKeys> LineKeys::Agree(const KeyExchange& own, const Key256& cl
     LineKeys keys{derive("to the server"), derive("to the client"), derive("the line's name"), 0};
     std::memcpy(&keys.proof, derive("the server's proof").data(), sizeof keys.proof);
     return keys;
+}
+
+uint64_t ProofOfLine(const Digest& name, uint64_t cookie) {
+    HashKey key;
+    std::memcpy(&key, name.data(), sizeof key);
+    DatagramWriter text;
+    text.Put(cookie);
+    return KeyedHash(key, text.Written());
 }

@@ -12,3 +12,6 @@ struct LineKeys {
     // one isn't sound.
     static std::optional<LineKeys> Agree(const KeyExchange& own, const Key256& client, const Key256& server);
 };
+
+// With which a client that has moved answers the cookie at its new address: it is still on this line.
+uint64_t ProofOfLine(const Digest& name, uint64_t cookie);

@@ -124,7 +124,7 @@ std::string MemoryTransport::Host() const { return Address{_node.ip, 0}.Host(); 
 
 Link& MemoryTransport::Line() { return _node.link; }
 
-std::optional<uint32_t> MemoryTransport::Resolve(const std::string& host) {
+std::optional<uint32_t> MemoryTransport::Resolve(const std::string& host, ClientFault&) {
     return host == "localhost" ? _node.ip : Address::ParseIp(host);
 }
 

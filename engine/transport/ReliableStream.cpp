@@ -34,7 +34,7 @@ int32_t Distance(uint32_t from, uint32_t to) { return int32_t(to - from); }
 
 ReliableStream::ReliableStream(const Key256& sendKey, const Key256& receiveKey, double now, double timeout)
     : _sendSeal(sendKey), _receiveSeal(receiveKey), _timeout(timeout), _stamp(Microseconds(now)),
-      _sentAt(now - KeepAlive), _flushedAt(now), _lateliesBegan(now), _roundStamp(_stamp), _heardAt(now) {}
+      _flushedAt(now), _lateliesBegan(now), _roundStamp(_stamp), _heardAt(now), _answeredAt(now) {}
 
 void ReliableStream::End(std::string fault) {
     _ended = true;
@@ -81,7 +81,9 @@ void ReliableStream::Append(Bytes bytes) {
 }
 
 void ReliableStream::Flush(double now, const SendDatagram& send) {
-    if (!_ended && now - _heardAt > _timeout) End(fmt::format("nothing was heard for {:.0f} s", _timeout));
+    // What is read after a long sleep was sent before it. Since then, the peer has given up.
+    if (!_ended && now - std::min(_heardAt, _flushedAt) > _timeout)
+        End(fmt::format("nothing was heard for {:.0f} s", _timeout));
     if (_ended) {
         if (_answerDue) Close(now, send);
         _answerDue = false;
@@ -95,7 +97,6 @@ void ReliableStream::Flush(double now, const SendDatagram& send) {
     _allowance = std::min(_allowance, _window);
     _flushedAt = now;
 
-    uint32_t before = _stamp;
     _asked = false;
     if (_answerDue) WriteAnswer();
     WriteLostSegments();
@@ -105,14 +106,12 @@ void ReliableStream::Flush(double now, const SendDatagram& send) {
     // While something is unanswered, each frame asks for an answer, with a segment or a greeting; less often
     // if the link seems dead. Unreliable messages ask for nothing.
     bool unanswered = _onTheWay > 0 || !_lost.empty();
-    bool due = unanswered ? now - _askedAt >= std::max(0.01, (now - _heardAt) / 8)
-                          : _stamp == before && now - _sentAt >= KeepAlive;
-    if (!_asked && due) {
+    double pause = unanswered ? std::max(0.01, (now - _heardAt) / 8) : KeepAlive;
+    if (!_asked && now - _askedAt >= pause) {
         Room(1).Put(uint8_t(Greeting));
         _asked = true;
     }
     if (_asked) _askedAt = now;
-    if (_stamp != before) _sentAt = now;
     FinishDatagram();
     _send = nullptr;
 }
@@ -308,6 +307,7 @@ bool ReliableStream::ReadAnswer(DatagramReader& reader, double now) {
     Bytes mask = reader.Take(reader.Take<uint16_t>());
     // Nobody can have received what was never sent.
     if (reader.Failed() || Distance(missing, _nextSegment) < 0 || Distance(echo, _stamp) < 0) return false;
+    _answeredAt = now;
 
     bool overtaken = false;
     for (uint32_t number = _firstSegment; number != _nextSegment; number++) {

@@ -9,7 +9,8 @@
 // - Every datagram carries the sender's time in microseconds, never the same twice. An answer says which
 //   segments have arrived, and names the newest datagram that has. Anything sent before that one that hasn't
 //   arrived is lost, and is sent again at once. While anything is unanswered, some datagram is sent in every
-//   frame, so the loss of a last message shows just as soon; no time-outs are guessed.
+//   frame, so the loss of a last message shows just as soon; no time-outs are guessed. When all is quiet, one
+//   datagram a second asks for an answer.
 // - Lost segments are sent again four times over, since all later messages wait for them.
 // - Loss alone does not slow the stream, since wireless links lose at random. It slows down when answers take
 //   longer than at the best of times, which means that a queue is building up somewhere on the way, or when a
@@ -72,6 +73,8 @@ public:
 
     // Whether any datagram has been received at all.
     bool Heard() const { return _heard; }
+    // Whether the peer has answered lately, and so hears us too.
+    bool InTouch(double now) const { return now - _answeredAt < 1.5; }
 
 private:
     static constexpr size_t SegmentSize = 1176;     // leaves room for an answer in the same datagram
@@ -124,7 +127,6 @@ private:
     uint64_t _lastNumber = 0;            // of the last datagram sent
     const SendDatagram* _send = nullptr; // during a flush
     uint32_t _stamp;
-    double _sentAt;
     double _askedAt = -1; // when a datagram last asked for an answer
     bool _asked = false;  // whether one in this frame does
     bool _answerDue = false;
@@ -148,7 +150,7 @@ private:
 
     // What arrives
     bool _heard = false;
-    double _heardAt;
+    double _heardAt, _answeredAt;
     uint32_t _newestStamp = 0;
     double _newestAt = 0;
     uint64_t _newestNumber = 0;

@@ -15,9 +15,13 @@ constexpr int MostReceivedInAFrame = 20000;
 
 StreamClient::StreamClient(Transport& owner, std::unique_ptr<DatagramSocket> socket, const Address& server,
                            const Key256& secretKey, double now, double connectTimeout, double timeout)
-    : _owner(owner), _socket(std::move(socket)), _server(server),
-      _sendDatagram([this](auto datagram) { _socket->Send(_server, datagram); }), _timeout(timeout),
-      _connectTimeout(connectTimeout), _askAt(now), _exchange(secretKey) {}
+    : _owner(owner), _socket(std::move(socket)), _server(server), _heardFrom(server),
+      _sendDatagram([this](auto datagram) {
+          _socket->Send(_server, datagram);
+          // Nobody is sure to be there: anyone can pass on what the server sent.
+          if (_heardFrom != _server) _socket->Send(_heardFrom, datagram);
+      }),
+      _timeout(timeout), _connectTimeout(connectTimeout), _askAt(now), _exchange(secretKey) {}
 
 void StreamClient::Send(std::span<const uint8_t> message, int channel) {
     if (_connected && !_ended) _stream->Send(message, channel);
@@ -28,9 +32,9 @@ void StreamClient::Receive(double now) {
     for (int i = 0; i < MostReceivedInAFrame && !_ended; i++) {
         auto datagram = _socket->Receive(from);
         if (!datagram) break;
-        if (from == _server)
-            ReceiveDatagram(*datagram, now);
-        else
+        if (_stream && _stream->Receive(*datagram, now))
+            _heardFrom = from;
+        else if ((from != _server && from != _heardFrom) || !ReadAnswer(*datagram, now))
             _dropped++;
     }
     if (_ended || !_stream) return;
@@ -43,10 +47,6 @@ void StreamClient::Receive(double now) {
     if (_stream->Ended()) End(ClientFault::Other, _stream->Fault());
 }
 
-void StreamClient::ReceiveDatagram(std::span<const uint8_t> datagram, double now) {
-    if (!(_stream ? _stream->Receive(datagram, now) : ReadAnswer(datagram, now))) _dropped++;
-}
-
 // False if it doesn't answer a question of ours.
 bool StreamClient::ReadAnswer(std::span<const uint8_t> datagram, double now) {
     auto answer = Handshake::Read(datagram);
@@ -56,7 +56,7 @@ bool StreamClient::ReadAnswer(std::span<const uint8_t> datagram, double now) {
         _cookie = answer->cookie;
         return true;
     }
-    if (answer->kind != Handshake::Welcome || answer->cookie != _cookie) return false;
+    if (_stream || answer->kind != Handshake::Welcome || answer->cookie != _cookie) return false;
     auto keys = LineKeys::Agree(_exchange, _exchange.PublicKey(), answer->key);
     if (!keys || keys->proof != answer->proof) return false;
     _stream = std::make_unique<ReliableStream>(keys->toServer, keys->toClient, now, _timeout);
@@ -76,7 +76,11 @@ void StreamClient::Flush(double now) {
     if (_ended) return;
     if (_connected) {
         _stream->Flush(now, _sendDatagram);
-        if (_stream->Ended()) End(ClientFault::Other, _stream->Fault());
+        if (_stream->Ended()) return End(ClientFault::Other, _stream->Fault());
+        if (_stream->InTouch(now))
+            _cookie.reset();
+        else
+            Ask(now);
         return;
     }
     if (_giveUpAt < 0) _giveUpAt = now + _connectTimeout;
@@ -84,12 +88,19 @@ void StreamClient::Flush(double now) {
         End(ClientFault::NoAnswer, fmt::format("no answer from {}:{}", _server.Host(), _server.port));
         return;
     }
+    Ask(now);
+}
+
+void StreamClient::Ask(double now) {
     if (now < _askAt) return;
     _askAt = now + AskAgainAfter;
     ++_askedInAll;
     Handshake question{Handshake::Hello, _exchange.PublicKey()};
     // If a cookie doesn't help, the server may have restarted in the meantime.
-    if (_cookie && _asked++ < MostQuestions) question.kind = Handshake::Connect, question.cookie = *_cookie;
+    if (_cookie && _asked++ < MostQuestions) {
+        question.kind = Handshake::Connect, question.cookie = *_cookie;
+        if (_stream) question.proof = ProofOfLine(_line, *_cookie);
+    }
     _sendDatagram(question.Write().Written());
 }
 

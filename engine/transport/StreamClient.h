@@ -26,7 +26,7 @@ public:
     void Disconnect(double now);
 
 private:
-    void ReceiveDatagram(std::span<const uint8_t> datagram, double now);
+    void Ask(double now);
     bool ReadAnswer(std::span<const uint8_t> datagram, double now);
     void DeliverInbox();
     void End(ClientFault fault, const std::string& reason);
@@ -34,6 +34,7 @@ private:
     Transport& _owner;
     std::unique_ptr<DatagramSocket> _socket;
     Address _server;
+    Address _heardFrom; // differs if the server's computer has another address now
     ReliableStream::SendDatagram _sendDatagram;
     double _timeout, _connectTimeout;
     // A slow computer can take long for the frame before the first question, and for those in which answers

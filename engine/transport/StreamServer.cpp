@@ -137,6 +137,7 @@ void StreamServer::Answer(const Address& from, const Handshake& question, double
         _dropped++;
         return;
     }
+    if (question.proof != 0) return Move(from, question, now);
     auto known = _byAddress.find(from);
     if (known == _byAddress.end() || known->second->key != question.key) return Accept(from, question, now);
     // Our first answer was lost, or the question was doubled on the way.
@@ -172,6 +173,19 @@ void StreamServer::Accept(const Address& from, const Handshake& question, double
         std::make_unique<Client>(Client{id, from, question.key, welcome, keys->name, std::move(stream), now});
     _clients[id] = client.get();
     _byAddress[from] = std::move(client);
+}
+
+// A client that still answers hasn't moved: somebody else is repeating what it sent from an earlier address.
+void StreamServer::Move(const Address& to, const Handshake& question, double now) {
+    if (_byAddress.contains(to)) return;
+    for (auto& [id, client] : _clients) {
+        if (client->key != question.key || client->stream.InTouch(now)) continue;
+        if (question.proof != ProofOfLine(client->line, question.cookie)) continue;
+        auto moved = _byAddress.extract(client->address);
+        moved.key() = client->address = to;
+        _byAddress.insert(std::move(moved));
+        return;
+    }
 }
 
 void StreamServer::DeliverInbox(int connection) {

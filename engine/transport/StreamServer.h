@@ -69,6 +69,7 @@ private:
     void Answer(const Address& from, const Handshake& question, double now);
     uint64_t CookieFor(const Address& address, const Key256& key, uint64_t period) const;
     void Accept(const Address& from, const Handshake& question, double now);
+    void Move(const Address& to, const Handshake& question, double now);
     bool FindRoomForStranger(const Address& from, double now);
     bool IsNuisance(const Client& client, double now) const;
     void DeliverInbox(int connection);

@@ -42,10 +42,9 @@ void StreamTransport::Connect(const std::string& host, int toPort) {
         LogError("[Transport] Already connected or connecting; disconnect first");
         return;
     }
-    auto ip = Resolve(host);
-    if (!ip)
-        return RefuseConnect(ClientFault::UnknownName,
-                             fmt::format("no computer called '{}' was found", host));
+    ClientFault fault = ClientFault::UnknownName;
+    auto ip = Resolve(host, fault);
+    if (!ip) return RefuseConnect(fault, fmt::format("'{}' has no IPv4 address", host));
     std::string error;
     auto socket = OpenSocket(0, error);
     if (!socket) return RefuseConnect(ClientFault::Other, error);

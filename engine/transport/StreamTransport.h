@@ -56,7 +56,8 @@ protected:
 
     // Null, with the reason in `error`, if the port isn't available. Port 0 means any.
     virtual std::unique_ptr<DatagramSocket> OpenSocket(int port, std::string& error) = 0;
-    virtual std::optional<uint32_t> Resolve(const std::string& host) = 0;
+    // Null, with the reason in `fault`, if nothing can be sent to a computer of that name.
+    virtual std::optional<uint32_t> Resolve(const std::string& host, ClientFault& fault) = 0;
     virtual std::string OwnHost() = 0;
 
 private:

@@ -256,6 +256,17 @@ TEST_CASE("both sides are told once that a connection begins and ends") {
               Lines{"1 connected from 10.0.0.2", "1: nothing was heard for 30 s", "1 disconnected"});
         CHECK(client.Take() == Lines{"connected", "nothing was heard for 30 s", "disconnected"});
     }
+    SUBCASE("the client's computer sleeps for a while, and wakes up with old messages") {
+        REQUIRE(pair.Connect());
+        pair.Run(1);
+        pair.host.ServerSend(1, std::vector<uint8_t>(4), Transport::Reliable);
+        pair.host.ServerLateUpdate();
+        pair.network.Exchange(pair.now);
+        pair.network.Exchange(pair.now += 60);
+        pair.client.ClientEarlyUpdate();
+        pair.client.ClientLateUpdate();
+        CHECK(client.Take() == Lines{"connected", "nothing was heard for 30 s", "disconnected"});
+    }
     SUBCASE("an idle connection lives on") {
         REQUIRE(pair.Connect());
         pair.Run(300);
@@ -289,7 +300,7 @@ TEST_CASE("both sides are told once that a connection begins and ends") {
                         "disconnected"});
         }
         pair.client.ClientConnect("nowhere");
-        CHECK(client.Take() == Lines{"no computer called 'nowhere' was found", "disconnected"});
+        CHECK(client.Take() == Lines{"'nowhere' has no IPv4 address", "disconnected"});
         CHECK_THROWS_AS(pair.client.ClientConnect(Uri{"carrier-pigeon", "10.0.0.1"}), std::invalid_argument);
     }
 }
@@ -484,6 +495,166 @@ TEST_CASE("a run can be repeated, whatever threads the peers run on") {
     Lines story = run(false);
     CHECK(story.size() > 100);
     CHECK(run(true) == story);
+}
+
+namespace {
+// Its computer, or the router before it, can give it another address while it is connected.
+struct RoamingTransport : MemoryTransport {
+    using MemoryTransport::MemoryTransport;
+    ~RoamingTransport() override { Shutdown(); }         // while its places still exist
+    std::vector<std::unique_ptr<DatagramSocket>> places; // it sends from the last one
+    bool hearsAtAll = false;                             // as with a cable beside the Wi-Fi
+    std::function<void(const Address& to, Transport::Bytes datagram)> eavesdropper = [](auto&&...) {};
+
+    struct RoamingSocket : DatagramSocket {
+        RoamingTransport& owner;
+
+        explicit RoamingSocket(RoamingTransport& owner) : owner(owner) {}
+        int Port() const override { return owner.places.front()->Port(); }
+        void Send(const Address& to, Transport::Bytes datagram) override {
+            owner.eavesdropper(to, datagram);
+            owner.places.back()->Send(to, datagram);
+        }
+        std::optional<Transport::Bytes> Receive(Address& from) override {
+            for (auto& place : owner.places)
+                if (owner.hearsAtAll || place == owner.places.back())
+                    if (auto datagram = place->Receive(from)) return datagram;
+            return std::nullopt;
+        }
+    };
+    std::unique_ptr<DatagramSocket> NewPlace(int port = 0) {
+        std::string error;
+        return MemoryTransport::OpenSocket(port, error);
+    }
+    std::unique_ptr<DatagramSocket> OpenSocket(int port, std::string&) override {
+        places.push_back(NewPlace(port));
+        return std::make_unique<RoamingSocket>(*this);
+    }
+    void Move() { places.push_back(NewPlace()); }
+    void MoveBack() { std::swap(places.front(), places.back()); }
+};
+
+// Two players who talk all the time, and notice if anything is missing.
+struct Talk {
+    double now = 100;
+    std::function<double()> clock = [this] { return now; };
+    MemoryNetwork network;
+    RoamingTransport host{network, clock}, client{network, clock, {.delay = 0.03, .loss = 0.02}};
+    Notes hostNotes{host}, clientNotes{client};
+    uint8_t toHost = 0, toClient = 0, atHost = 0, atClient = 0;
+    int wrong = 0;
+    double hostHeard = 0, clientHeard = 0, longestSilence = 0;
+
+    Talk() {
+        host.onServerData = [this](int, Transport::Bytes message, int) {
+            wrong += message[0] != ++atHost;
+            hostHeard = now;
+        };
+        client.onClientData = [this](Transport::Bytes message, int) {
+            wrong += message[0] != ++atClient;
+            clientHeard = now;
+        };
+        host.ServerStart();
+        client.ClientConnect(host.Host());
+        Run(1);
+        longestSilence = 0;
+    }
+    template <class Meanwhile>
+    void Run(double seconds, Meanwhile meanwhile) {
+        for (double end = now + seconds; now < end; now += Frame) {
+            host.ServerEarlyUpdate();
+            client.ClientEarlyUpdate();
+            if (client.ClientConnected()) client.ClientSend(std::array{++toHost}, Transport::Reliable);
+            if (host.ServerLine(1)) host.ServerSend(1, std::array{++toClient}, Transport::Reliable);
+            host.ServerLateUpdate();
+            client.ClientLateUpdate();
+            meanwhile();
+            network.Exchange(now);
+            longestSilence = std::max({longestSilence, now - hostHeard, now - clientHeard});
+        }
+    }
+    void Run(double seconds) {
+        Run(seconds, [] {});
+    }
+    void CheckAllIsWell() {
+        CHECK(wrong == 0);
+        CHECK(atHost > 0);
+        CHECK(now - std::min(hostHeard, clientHeard) < 0.5);
+        CHECK(hostNotes.Take() == Lines{"1 connected from 10.0.0.2"});
+        CHECK(clientNotes.Take() == Lines{"connected"});
+    }
+};
+}
+
+TEST_CASE("a connection survives when one end gets another address") {
+    Talk talk;
+    SUBCASE("the client's router gives it a new port") { talk.client.Move(); }
+    SUBCASE("the client has a cable now, beside its Wi-Fi") {
+        talk.client.hearsAtAll = true;
+        talk.client.Move();
+    }
+    SUBCASE("the server") { talk.host.Move(); }
+    SUBCASE("the server has a cable now, beside its Wi-Fi") {
+        talk.host.hearsAtAll = true;
+        talk.host.Move();
+    }
+    SUBCASE("the client, again and again") {
+        for (int i = 0; i < 10; ++i) talk.client.Move(), talk.Run(5);
+        talk.client.MoveBack();
+    }
+    talk.Run(5);
+    talk.CheckAllIsWell();
+    CHECK(talk.longestSilence < 2.5);
+}
+
+TEST_CASE("only the client itself can move its connection") {
+    Talk talk;
+    RoamingTransport stranger(talk.network, talk.clock);
+    auto elsewhere = stranger.NewPlace();
+    int drawn = 0;
+    SUBCASE("whoever passes on its datagrams, faster than its own line, gets nothing") {
+        uint64_t proof = 1;
+        talk.client.eavesdropper = [&](const Address& to, Transport::Bytes datagram) {
+            elsewhere->Send(to, datagram);
+            if (auto question = Handshake::Read(datagram); question && question->proof)
+                proof = question->proof;
+        };
+        auto answerCookies = [&] {
+            Address from;
+            while (auto datagram = elsewhere->Receive(from)) {
+                auto cookie = Handshake::Read(*datagram);
+                if (!cookie) ++drawn;
+                if (!cookie || cookie->kind != Handshake::Cookie) continue;
+                Handshake answer{Handshake::Connect, cookie->key, cookie->cookie, proof};
+                elsewhere->Send(from, answer.Write().Written());
+            }
+        };
+        talk.Run(5, answerCookies);
+        talk.client.Move();
+        talk.Run(5, answerCookies);
+        CHECK(proof != 1);
+    }
+    SUBCASE("what it sent from an earlier address doesn't take it back there") {
+        std::vector<std::pair<Address, std::vector<uint8_t>>> sent;
+        talk.client.eavesdropper = [&](const Address& to, Transport::Bytes datagram) {
+            if (Handshake::Read(datagram)) sent.push_back({to, {datagram.begin(), datagram.end()}});
+        };
+        talk.client.Move();
+        talk.Run(3);
+        CHECK(!sent.empty());
+        talk.client.MoveBack();
+        talk.Run(3);
+        auto& earlier = talk.client.places.front();
+        Address from;
+        while (earlier->Receive(from)) drawn = 0; // sent before the server knew
+        for (auto& [to, datagram] : std::exchange(sent, {})) earlier->Send(to, datagram);
+        talk.Run(3);
+        while (auto datagram = earlier->Receive(from)) drawn += !Handshake::Read(*datagram);
+    }
+    CHECK(drawn == 0);
+    CHECK(talk.longestSilence < 2.5);
+    talk.CheckAllIsWell();
+    talk.client.ClientDisconnect(); // while the eavesdropper still exists
 }
 
 namespace {

@@ -16,10 +16,14 @@ std::unique_ptr<DatagramSocket> UdpTransport::OpenSocket(int port, std::string& 
     return UdpSocket::Open(port, UdpSocket::Use::Connections, error);
 }
 
-std::optional<uint32_t> UdpTransport::Resolve(const std::string& host) {
+std::optional<uint32_t> UdpTransport::Resolve(const std::string& host, ClientFault& fault) {
     if (auto ip = Address::ParseIp(host)) return ip;
     auto addresses = ResolveHost(host);
-    if (!addresses || addresses->empty()) return std::nullopt;
+    if (!addresses) return std::nullopt;
+    if (addresses->empty()) {
+        fault = ClientFault::OnlyIpv6;
+        return std::nullopt;
+    }
     return Address::ParseIp(addresses->front());
 }
 

@@ -10,6 +10,6 @@ public:
 
 protected:
     std::unique_ptr<DatagramSocket> OpenSocket(int port, std::string& error) override;
-    std::optional<uint32_t> Resolve(const std::string& host) override;
+    std::optional<uint32_t> Resolve(const std::string& host, ClientFault& fault) override;
     std::string OwnHost() override;
 };

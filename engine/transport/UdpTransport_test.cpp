@@ -104,6 +104,16 @@ TEST_CASE("a second server on the same port is told what to do") {
                       second.port));
 }
 
+TEST_CASE("a computer that has only an IPv6 address isn't called unknown") {
+    UdpTransport client(RealTime);
+    std::optional<ClientFault> fault;
+    client.onClientError = [&](ClientFault why, auto&&...) { fault = why; };
+    client.ClientConnect(Uri{"kcp", "no-such-name.invalid"});
+    CHECK(fault == ClientFault::UnknownName);
+    client.ClientConnect(Uri{"kcp", "::1"});
+    CHECK(fault == ClientFault::OnlyIpv6);
+}
+
 TEST_CASE("a broadcast reaches everyone listening on its port, and can be answered") {
     const int port = 20000 + getpid() % 10000; // other runs of this test have their own
     std::string error;

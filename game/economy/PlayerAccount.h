@@ -9,6 +9,7 @@ struct PlayerAccount {
     int balance = 0;
     int totalIncome = 0, totalExpenses = 0; // transfers count towards neither
     std::optional<std::string> key; // whose it is, see PlayerProof; unset: anyone's, until somebody claims it
+    std::optional<int> room;        // where the player lived last, and left their things
     RECORD(PlayerAccount);
 };
 

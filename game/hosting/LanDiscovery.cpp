@@ -28,6 +28,10 @@ static constexpr const char* LastAddress = "LastJoinedAddress"; // among the pre
 
 // Asking and answering
 
+std::string MultiInterfaceDiscovery::Response::Address() const {
+    return uri.port == 0 ? uri.host : fmt::format("{}:{}", uri.host, uri.port);
+}
+
 void MultiInterfaceDiscovery::Awake() {
     Random& random = Dice();
     _serverId = int64_t(uint64_t(random.Bits()) << 32 | random.Bits());
@@ -152,9 +156,13 @@ void LANDiscovery::Remember(const std::string& address) {
 void LANDiscovery::StartSearching() {
     LogInfo("LAN search start");
     DiscoveredServers.clear();
-    const std::string* known = Peer::Current().GetPreferences().Find(LastAddress);
-    if (auto uri = known ? Uri::Parse("kcp://" + *known) : std::nullopt)
-        DiscoveredServers.push_back({.uri = *uri});
+    auto list = [&](const std::string& address, bool wasJoined) {
+        if (auto uri = Uri::Parse("kcp://" + address))
+            DiscoveredServers.push_back({.uri = *uri, .wasJoined = wasJoined});
+    };
+    const std::string* last = Peer::Current().GetPreferences().Find(LastAddress);
+    if (!last || *last != _tried) list(_tried, false);
+    if (last) list(*last, true);
     _networkDiscovery->StartDiscovery();
     OnServersUpdated.Raise();
 }
@@ -179,10 +187,11 @@ void LANDiscovery::Found(const Response& response) {
 void LANDiscovery::JoinLAN(Response server) {
     if (_isConnecting) return;
     _isConnecting = true;
-    StartRoutine(Join(server.uri));
+    StartRoutine(Join(std::move(server)));
 }
 
 void LANDiscovery::JoinAddress(std::string address) {
+    _tried = address;
     MyNetworkManager::Instance()->Join(address);
     StartRoutine(RememberOnceInGame(std::move(address)));
 }
@@ -219,11 +228,14 @@ Routine LANDiscovery::RememberOnceInGame(std::string address) {
     if (NetworkClient::LocalPlayer()) Remember(address);
 }
 
-Routine LANDiscovery::Join(Uri uri) {
+Routine LANDiscovery::Join(Response server) {
     _networkDiscovery->StopDiscovery();
-    LogInfo("Joining server at {}:{}", uri.host, uri.port);
+    LogInfo("Joining server at {}:{}", server.uri.host, server.uri.port);
     co_await Seconds{1};
-    MyNetworkManager::Instance()->Join(uri.port == 0 ? uri.host : fmt::format("{}:{}", uri.host, uri.port));
+    if (server.HasAnswered())
+        MyNetworkManager::Instance()->Join(server.Address());
+    else
+        JoinAddress(server.Address());
     _isConnecting = false;
 }
 

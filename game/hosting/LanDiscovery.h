@@ -17,8 +17,10 @@ public:
     struct Response {
         int64_t serverId = 0;
         Uri uri; // with the address that the answer came from
+        bool wasJoined = false;
 
         bool HasAnswered() const { return serverId != 0; } // otherwise it might not be there
+        std::string Address() const;                       // as players write it
         bool operator==(const Response&) const = default;
     };
 
@@ -58,7 +60,8 @@ public:
 
     std::vector<Response> DiscoveredServers; // in the order in which they were first found
     Event<> OnServersUpdated;
-    static void Remember(const std::string& address); // each search starts with the last one
+    // Each search starts with the last one, and with one that was only tried: its host may be ready now.
+    static void Remember(const std::string& address);
 
     void StartSearching();
     void StopSearching();
@@ -77,9 +80,10 @@ private:
     void Found(const Response& response);
     Routine FindAndJoin();
     Routine RememberOnceInGame(std::string address);
-    Routine Join(Uri uri);
+    Routine Join(Response server);
     Routine Host();
 
     Ref<MultiInterfaceDiscovery> _networkDiscovery;
+    std::string _tried;         // an address
     bool _isConnecting = false; // a host or join step is running; others are ignored
 };

@@ -35,10 +35,13 @@ void LANDiscoveryUI::UpdateServerList() {
     for (; _items.size() > servers.size(); _items.pop_back())
         if (_items.back()) Destroy(*_items.back());
     while (_items.size() < servers.size()) _items.push_back(MakeItem(_items.size()));
-    for (size_t i = 0; i < servers.size(); ++i)
+    for (size_t i = 0; i < servers.size(); ++i) {
+        const LANDiscovery::Response& server = servers[i];
         _items[i]->GetInChildren<UiText>()->text =
-            servers[i].HasAnswered() ? servers[i].uri.host
-                                     : LocalizationManager::Get("Menu_LastJoined", {servers[i].uri.host});
+            server.wasJoined       ? LocalizationManager::Get("Menu_LastJoined", {server.Address()})
+            : server.HasAnswered() ? server.uri.host
+                                   : server.Address();
+    }
 }
 
 GameObject& LANDiscoveryUI::MakeItem(size_t place) {

@@ -67,5 +67,5 @@ TEST_CASE("games on the local network appear as buttons that join them") {
     search.StopDiscovery();
     peer.Frame(0.02);
     REQUIRE(buttons().size() == 1);
-    CHECK(label(0) == "Last joined: friend.example");
+    CHECK(label(0) == "Last joined: friend.example:7778");
 }

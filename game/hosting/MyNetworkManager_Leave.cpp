@@ -76,6 +76,7 @@ static const char* WhyNotConnected() {
     switch (NetworkClient::Fault()) {
     case ClientFault::BadAddress: return "Error_BadAddress";
     case ClientFault::UnknownName: return "Error_UnknownName";
+    case ClientFault::OnlyIpv6: return "Error_OnlyIpv6";
     default: return "Error_ConnectFailed";
     }
 }

@@ -8,7 +8,7 @@
 #include "engine/ui/canvas/UiText.h"
 #include "engine/ui/controls/Dropdown.h"
 #include "engine/ui/controls/ScrollView.h"
-#include "game/hosting/LanDiscovery.h"
+#include "game/hosting/LanDiscoveryUI.h"
 #include "game/menus/GameMenu.h"
 #include "game/menus/HoverHint.h"
 #include "game/menus/KeybindRow.h"
@@ -134,10 +134,15 @@ TEST_CASE("players who can't join are told what to do about it") {
     for (auto [address, why] : {std::pair("10.0.0.5:x", "Error_BadAddress"),
                                 {"no-such-name.invalid", "Error_UnknownName"},
                                 {"127.0.0.1:9", "Error_ConnectFailed"}}) {
-        manager.Join(address);
+        GameObject::Find<LANDiscovery>()->JoinAddress(address);
         visitor.Run(12);
         CHECK(LoadingScreen::Current().Error() == why);
     }
+    LoadingScreen::Current().Hide();
+    visitor.Break("Join"); // where they can try the last address again: its host may be ready now
+    visitor.Run(0.5);
+    visitor.TakePicture("tried");
+    CHECK(*GameObject::Find<LANDiscoveryUI>()->gameObject.GetInChildren<UiText>()->text == "127.0.0.1:9");
 }
 
 TEST_CASE("if saved worlds can't be read, the menu starts none and says why") {

@@ -7,6 +7,7 @@
 #include "game/player/items/HeldItem.h"
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/testing/PlayerCrew.h"
+#include "game/save/testing/KeptWorld.h"
 
 #include <doctest/doctest.h>
 
@@ -70,4 +71,50 @@ TEST_CASE("players who come back are led to what they had, unless somebody else 
     leave(); // before getting there
     comeBack();
     crew.RunUntil([&] { return isLedTo(markOf("kit-pickaxe-1")); }, 10);
+}
+
+TEST_CASE("friends get their own rooms again when the host starts anew, whoever comes first") {
+    constexpr uint64_t Ann = 9223372036854775900u, Ben = Ann + 100, Newcomer = Ben + 100;
+    auto come = [](PlayerCrew& crew, std::initializer_list<uint64_t> together) {
+        const size_t before = crew.Size();
+        for (uint64_t id : together) crew.Join().BeKnownAs(id);
+        for (size_t i = before; i < crew.Size(); ++i)
+            crew.RunUntil([&] { return crew[i].Player() && crew[i].Player()->balanceKnown.Get(); }, 60);
+        crew.Run(1);
+    };
+    auto isIn = [](PlayingMember& host, int room, auto&& place) {
+        return host.Do([&] { return QuartersRoom::Get(room)->ContainsPosition(place()); });
+    };
+    auto shovel = [] { return FindItem("kit-shovel-1")->transform.Position(); };
+    KeptFiles kept;
+    {
+        PlayerCrew crew(1);
+        come(crew, {Ann});
+        come(crew, {Ben});
+        REQUIRE(crew[1].Player()->index == 1);
+        crew.Host().Do([] {
+            HeldItem& left = *FindItem("kit-shovel-1");
+            left.ServerRestoreEverHeld(true);
+            left.ServerRecoverTo(QuartersRoom::Get(1)->SpawnPoint()->Position(), {});
+        });
+        crew.Run(2);
+        Save(crew);
+    }
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.RunUntil([&] { return !host.Do(&SaveManager::LoadInProgress); }, 60);
+    SUBCASE("one after the other") {
+        come(crew, {Ben});
+        come(crew, {Ann});
+    }
+    SUBCASE("at the same moment") { come(crew, {Ben, Ann}); }
+    SUBCASE("after somebody new") {
+        come(crew, {Newcomer});
+        come(crew, {Ben, Ann});
+    }
+    PlayingMember &ann = crew[crew.Size() - 1], &ben = crew[crew.Size() - 2];
+    CHECK(ann.Player()->index == 1);
+    CHECK(ben.Player()->index == 2);
+    CHECK(isIn(host, 1, shovel));
+    for (int room : {1, 2}) CHECK(isIn(host, room, [&] { return host.Body(room)->WorldPosition(); }));
 }

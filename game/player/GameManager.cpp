@@ -114,10 +114,23 @@ std::pair<Vector3, Quaternion> GameManager::GetSpawnPoint(int index) const {
 }
 
 int GameManager::ServerFindRoom(uint64_t steamId, int now) {
-    for (int room = 0; room < MaxPlayers; ++room)
-        if (_residents[size_t(room)] == steamId && !GetPlayerControllerFromIndex(room)) now = room;
-    _residents[size_t(now)] = steamId;
-    return now;
+    auto roomOf = [&](uint64_t resident) {
+        for (int room = 0; room < MaxPlayers; ++room) {
+            const PlayerController* other = GetPlayerControllerFromIndex(room);
+            bool isFree = room == now || !other || other->steamId == 0u;
+            if (isFree && _residents[size_t(room)] == resident) return room;
+        }
+        return -1;
+    };
+    int room = roomOf(steamId);
+    if (room < 0 && _residents[size_t(now)] != 0) room = roomOf(0);
+    if (room < 0) room = now;
+    _residents[size_t(room)] = steamId;
+    return room;
+}
+
+void GameManager::ServerNoteResident(uint64_t steamId, int room) {
+    if (room >= 0 && room < MaxPlayers && _residents[size_t(room)] == 0) _residents[size_t(room)] = steamId;
 }
 
 void GameManager::BackToMenu() {

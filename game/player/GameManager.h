@@ -33,8 +33,10 @@ public:
     PlayerController* GetClosestPlayerToPoint(Vector3 point) const; // among those with a character
     int GetAvailablePlayerIndex() const;                            // -1 if all are taken
     std::pair<Vector3, Quaternion> GetSpawnPoint(int index) const;
-    // The room where this player lived before leaving; if somebody else has moved in, the one at index `now`.
+    // The room where this player lived before leaving; if somebody else has moved in, the one at index `now`. Newcomers
+    // get one where nobody has left anything, if there is one.
     int ServerFindRoom(uint64_t steamId, int now);
+    void ServerNoteResident(uint64_t steamId, int room); // from a saved world
 
     void BackToMenu();
     static Event<>& MenuWanted(); // the session should end

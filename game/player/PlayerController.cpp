@@ -152,11 +152,22 @@ void PlayerController::CmdSetSteamId(uint64_t id, PlayerProof proof) {
     CoatColors::DressNewcomers();
 }
 
-// Where the player left their things, unless somebody else has moved in.
+// Where the player left their things, unless somebody else has moved in. A friend who is joining at the same moment
+// might have been put there, and changes places.
 void PlayerController::ServerReturnToRoom() {
     if (steamId == 0u || index < 0) return;
-    const int room = GameManager::Instance()->ServerFindRoom(steamId, index);
-    if (room == index) return;
+    GameManager& manager = *GameManager::Instance();
+    if (const FinanceManager* finance = FinanceManager::Instance())
+        for (const PlayerAccount& account : finance->GetSaveData().accounts)
+            if (account.room) manager.ServerNoteResident(account.steamId, *account.room);
+    const int before = index, room = manager.ServerFindRoom(steamId, before);
+    if (room == before) return;
+    PlayerController* other = manager.GetPlayerControllerFromIndex(room);
+    ServerMoveTo(room);
+    if (other) other->ServerMoveTo(before);
+}
+
+void PlayerController::ServerMoveTo(int room) {
     index = room;
     auto [position, rotation] = GameManager::Instance()->GetSpawnPoint(room);
     if (player) player->ServerTeleport(position, rotation);
@@ -207,6 +218,7 @@ void PlayerController::ServerOpenAccount() {
     PlayerAccount* account = FinanceManager::GetOrCreateAccount(steamId, steamName);
     if (!account) return;
     account->key = _key;
+    account->room = index;
     ServerSetBalance(account->balance);
 }
 

@@ -56,6 +56,7 @@ private:
     void OnIdChanged(uint64_t, uint64_t) { SteamIdChanged.Raise(); }
     void TargetShowTip(Connection& client, std::string key, bool eachTime);
     void ServerReturnToRoom();
+    void ServerMoveTo(int room);
     bool ServerIsVouchedFor() const;
     bool ServerAccepts(const PlayerProof& proof) const;
     bool ServerMayHave(uint64_t id) const;
