@@ -4,6 +4,7 @@
 #include "engine/objects/GameObject.h"
 #include "game/broadcast/PADirector.h"
 #include "game/broadcast/PAHistory.h"
+#include "game/day/Day.h"
 #include "game/shell/EggShellSync.h"
 #include "game/terrain/EggTerrainSync.h"
 #include "game/terrain/TerrainTypeRegistry.h"
@@ -41,7 +42,7 @@ std::string EggLayerAnnouncements::AnnouncementOf(int typeId) const {
 // One blast can open several layers, and not the uppermost first: each is announced once, from the outside in. Layers
 // that have been overtaken are left out.
 void EggLayerAnnouncements::OnLayerMined(int typeId) {
-    if (!registry) return;
+    if (!registry || Day::HasEndBegun()) return;
     if (typeId >= registry->BandCount()) return PADirector::ServerAnnounceOnce(AnnouncementOf(typeId));
     int next = 0;
     for (int id = 0; id < registry->BandCount(); ++id)
