@@ -8,6 +8,7 @@
 #include "engine/physics/BoxCollider.h"
 #include "engine/render/MeshRenderer.h"
 #include "game/broadcast/PADirector.h"
+#include "game/broadcast/PAHistory.h"
 #include "game/creatures/chicken/Chicken.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
@@ -302,14 +303,18 @@ TEST_CASE("everyone is told about the yolk before a jackhammer can open it, even
     PlayerCrew crew(2);
     auto &host = crew.Host(), &guest = crew[1];
     crew.AwaitWorlds();
-    host.Do([] { DailyTaskManager::Instance()->LoadSaveData({.stepKey = "WorkOrder_Step_Yolk"}); });
+    host.Do([] { DailyTaskManager::Instance()->LoadSaveData({.stepKey = "WorkOrder_Step_Breach"}); });
     Give(host, guest, "Jackhammer");
     Give(host, host, "Shovel");
     guest.Stand(Place + Vector3{0, 0, -0.8f}, Place);
     host.Stand(Place + Vector3{0, 0, 1.2f}, Place);
+    auto mine = [&](int layer) { host.Do([&] { EggTerrainSync::ServerMinedLayer().Raise(layer, {}); }); };
+    auto said = [&](const char* id) { return host.Do([&] { return PAHistory::TimesSaid(id); }); };
+    mine(1); // one announcement begins, and another one waits
     crew.Run(1);
     guest.HoldButton();
     uint32_t yolk = Spawn(host, "Yolk").NetId();
+    mine(2);
     auto strikes = [&] { return host.Do([] { return DailyTaskManager::Instance()->Progress(); }); };
     auto isAnnounced = [&] {
         return host.Do([] { return PADirector::Instance()->ServerQuietSeconds() > 0; });
@@ -330,6 +335,8 @@ TEST_CASE("everyone is told about the yolk before a jackhammer can open it, even
     double begin = crew.Now();
     crew.RunUntil([&] { return !On<YolkSpecimen>(host, yolk); }, 15);
     CHECK(crew.Now() - begin > 4.5);
+    CHECK(said("EggTissue") == 1);
+    for (const char* late : {"EggPrimeTissue", "EggContainmentPlating", "Step_Yolk"}) CHECK(said(late) == 0);
 }
 
 TEST_CASE("an order doesn't wait for what a player who left has locked in" * doctest::test_suite("freed")) {

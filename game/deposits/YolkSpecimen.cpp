@@ -34,6 +34,7 @@ void YolkSpecimen::OnServerStart() {
                                            1);
     PADirector* announcer = PADirector::Instance(); // it asks for strikes
     if (BreakingIsTheOrder() && announcer) {
+        announcer->ServerClearQueue("the yolk is in sight"); // it was about the way here
         announcer->ServerAnnounce(_exposeAnnouncement);
         _motorsCountFrom = Time::Now() - double(announcer->ServerQuietSeconds());
     }
