@@ -7,6 +7,8 @@
 #include "engine/objects/GameObject.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/render/MeshRenderer.h"
+#include "game/broadcast/PADirector.h"
+#include "game/broadcast/PAHistory.h"
 #include "game/creatures/chicken/Chicken.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
@@ -294,6 +296,47 @@ TEST_CASE("players on the yolk can strike it, what hid it is gone, and earlier d
     host.Click();
     crew.Run(2);
     CHECK_FALSE(host.Do([] { return GameObject::Find<YolkSpecimen>(); }));
+}
+
+TEST_CASE("everyone is told about the yolk before a jackhammer can open it, even with its button held" *
+          doctest::test_suite("freed")) {
+    PlayerCrew crew(2);
+    auto &host = crew.Host(), &guest = crew[1];
+    crew.AwaitWorlds();
+    host.Do([] { DailyTaskManager::Instance()->LoadSaveData({.stepKey = "WorkOrder_Step_Breach"}); });
+    Give(host, guest, "Jackhammer");
+    Give(host, host, "Shovel");
+    guest.Stand(Place + Vector3{0, 0, -0.8f}, Place);
+    host.Stand(Place + Vector3{0, 0, 1.2f}, Place);
+    auto mine = [&](int layer) { host.Do([&] { EggTerrainSync::ServerMinedLayer().Raise(layer, {}); }); };
+    auto said = [&](const char* id) { return host.Do([&] { return PAHistory::TimesSaid(id); }); };
+    mine(1); // one announcement begins, and another one waits
+    crew.Run(1);
+    guest.HoldButton();
+    uint32_t yolk = Spawn(host, "Yolk").NetId();
+    mine(2);
+    auto strikes = [&] { return host.Do([] { return DailyTaskManager::Instance()->Progress(); }); };
+    auto isAnnounced = [&] {
+        return host.Do([] { return PADirector::Instance()->ServerQuietSeconds() > 0; });
+    };
+    crew.Run(3);
+    TakePicture(crew, guest, "yolk-drilled");
+    CHECK(strikes() == 0);
+    host.Click();
+    guest.Do([&] { // like a modified game
+        for (int i = 0; i < 20; ++i)
+            On<YolkSpecimen>(guest, yolk)->RequestWobble(Vector3::Up(), Place, SwingToolKind::Pickaxe);
+    });
+    crew.Run(1);
+    CHECK(strikes() == 1); // by hand
+    CHECK_FALSE(isAnnounced());
+    crew.RunUntil(isAnnounced, 30);
+    CHECK(strikes() == 1);
+    double begin = crew.Now();
+    crew.RunUntil([&] { return !On<YolkSpecimen>(host, yolk); }, 15);
+    CHECK(crew.Now() - begin > 4.5);
+    CHECK(said("EggTissue") == 1);
+    for (const char* late : {"EggPrimeTissue", "EggContainmentPlating", "Step_Yolk"}) CHECK(said(late) == 0);
 }
 
 TEST_CASE("an order doesn't wait for what a player who left has locked in" * doctest::test_suite("freed")) {

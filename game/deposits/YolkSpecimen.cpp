@@ -4,6 +4,7 @@
 #include "engine/effects/CameraShaker.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
 #include "game/broadcast/PADirector.h"
 #include "game/broadcast/music/MusicDirector.h"
 #include "game/daycycle/BreakManager.h"
@@ -13,6 +14,7 @@
 #include "game/pickups/ResourcePickup.h"
 #include "game/pickups/ResourcePickupManager.h"
 #include "game/player/Player.h"
+#include "game/player/items/ClientHands.h"
 #include "game/save/SaveManager.h"
 #include "game/services/Achievements.h"
 
@@ -31,7 +33,11 @@ void YolkSpecimen::OnServerStart() {
     DailyTaskManager::ServerReportResource(WorkOrderVerb::BreachLayer, ResourceType::EggContainmentPlating,
                                            1);
     PADirector* announcer = PADirector::Instance(); // it asks for strikes
-    if (BreakingIsTheOrder() && announcer) announcer->ServerAnnounce(_exposeAnnouncement);
+    if (BreakingIsTheOrder() && announcer) {
+        announcer->ServerClearQueue("the yolk is in sight"); // it was about the way here
+        announcer->ServerAnnounce(_exposeAnnouncement);
+        _motorsCountFrom = Time::Now() - double(announcer->ServerQuietSeconds());
+    }
     StartRoutine(ServerExposedMusicNextFrame());
 }
 
@@ -62,22 +68,34 @@ void YolkSpecimen::SwallowPieces() const {
         if (!pickups->Collect(piece->Id)) break;
 }
 
+// A power tool's blows only count once the yolk has been announced, and then no faster than a hand's. Otherwise, anyone
+// who drills through the plating would be done with the yolk before it has been seen.
+bool YolkSpecimen::ServerCounts(const Strike& strike) {
+    constexpr double ByHand = 0.8; // seconds from one blow to the next
+    if (!BreakingIsTheOrder()) return false;
+    const HeldItem* tool = strike.striker ? ClientHands::FindTool(*strike.striker, {strike.tool}) : nullptr;
+    if (!tool || !tool->HasMotor()) return true;
+    if (Time::Now() < _motorsCountFrom) return false;
+    _motorsCountFrom = Time::Now() + ByHand;
+    return true;
+}
+
 void YolkSpecimen::ServerOnStruck(const Strike& strike) {
     if (IsBroken() || BreakManager::IsSleepPhase()) return;
-    if (BreakingIsTheOrder()) {
+    if (ServerCounts(strike)) {
         bool wasAsked = DailyTaskManager::AsksFor(WorkOrderVerb::FindYolk);
         DailyTaskManager::ServerReport(WorkOrderVerb::FindYolk, 1);
         // The order remembers strikes that the yolk has forgotten because the flesh closed over it.
         bool isDone = wasAsked && !DailyTaskManager::AsksFor(WorkOrderVerb::FindYolk);
         if (ServerCountStrike() >= _strikesToBreak || isDone) return ServerBreak(strike.striker);
-        SwallowPieces();
     }
+    if (BreakingIsTheOrder()) SwallowPieces();
     ServerShowHit(strike);
 }
 
 void YolkSpecimen::ShowHit(Vector3 point, Vector3 normal) {
     Super::ShowHit(point, normal);
-    if (auto* unrest = gameObject.Get<YolkUnrest>(); unrest && BreakingIsTheOrder()) unrest->Crack(point);
+    if (auto* unrest = gameObject.Get<YolkUnrest>()) unrest->Crack(point);
 }
 
 void YolkSpecimen::ServerOnBreak(Connection*) {

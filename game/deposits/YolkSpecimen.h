@@ -19,6 +19,7 @@ protected:
     void ShowHit(Vector3 point, Vector3 normal) override;
 
 private:
+    bool ServerCounts(const Strike& strike);
     void SwallowPieces() const;
     static bool BreakingIsTheOrder();
     Routine ServerExposedMusicNextFrame();
@@ -29,4 +30,6 @@ private:
     std::string _exposeAnnouncement = "BreakYolk", _brokenAnnouncement = "SecureSpecimen";
     Ref<GameObject> _chickenPrefab;
     Vector3 _chickenSpawnOffset{0, 0.5f, 0};
+
+    double _motorsCountFrom = 0; // when a power tool's next blow counts
 };

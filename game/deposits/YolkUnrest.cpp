@@ -27,6 +27,8 @@ void YolkUnrest::Start() {
 }
 
 void YolkUnrest::Crack(Vector3 point) {
+    if (_cracks >= _yolk->Strikes()) return;
+    ++_cracks;
     _flare = 1;
     Vector3 way = (point - transform.Position()).Normalized();
     if (way == Vector3()) way = Vector3::Up();

@@ -1,5 +1,5 @@
 // Signs of the creature in the yolk: on every peer, a shadow moves under its skin, and jerks now and then. Each strike
-// leaves a crack, and makes everything brighter and wilder.
+// that counts leaves a crack, and makes everything brighter and wilder.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -33,5 +33,6 @@ private:
 
     Ref<YolkSpecimen> _yolk;
     Ref<JiggleWobble> _wobble;
+    int _cracks = 0;
     float _untilStart = 1, _flare = 0, _turn = 0;
 };

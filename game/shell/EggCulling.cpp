@@ -26,8 +26,13 @@ void EggCulling::LateUpdate() {
     Vector3 eye = transform.ToLocalPoint(camera->transform.Position());
     _cameraInside = IsInside(eye);
     FindOpenings();
+    constexpr float OpeningRadius = 0.5f;
     _toOpenings.clear();
-    for (Vector3 opening : _openings) _toOpenings.push_back((opening - eye).Normalized());
+    for (Vector3 opening : _openings) {
+        Vector3 way = opening - eye;
+        float distance = Max(way.Length(), OpeningRadius), sine = OpeningRadius / distance;
+        _toOpenings.push_back({way.Normalized(), Sqrt(1 - sine * sine), sine});
+    }
     for (auto& chunk : terrain->Chunks()) chunk->SetSeen(_cameraInside || IsSeen(*chunk, eye));
 }
 
@@ -57,11 +62,11 @@ bool EggCulling::IsSeen(const EggTerrainChunk& chunk, Vector3 eye) const {
     const bool turnsAway = Dot(chunk.centre.Normalized(), eye.Normalized()) <= _backfaceThreshold;
     if (turnsAway && !chunk.modified) return false;
     if (!shell || !shell->IsActive()) return true;
-    constexpr float OpeningRadius = 0.5f;
     Vector3 way = chunk.centre - eye;
-    float distance = way.Length(), radius = chunk.size.Length() / 2 + OpeningRadius;
+    float distance = way.Length(), radius = chunk.size.Length() / 2;
     if (distance <= radius) return true;
-    float cosine = Sqrt(1 - radius * radius / (distance * distance));
-    return std::any_of(_toOpenings.begin(), _toOpenings.end(),
-                       [&](Vector3 opening) { return Dot(opening, way) >= cosine * distance; });
+    float sine = radius / distance, cosine = Sqrt(1 - sine * sine);
+    return std::any_of(_toOpenings.begin(), _toOpenings.end(), [&](const ToOpening& opening) {
+        return Dot(opening.way, way) >= (cosine * opening.cosine - sine * opening.sine) * distance;
+    });
 }

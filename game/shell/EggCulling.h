@@ -36,7 +36,11 @@ private:
     bool _terrainShadows = false;
 
     bool _started = false, _cameraInside = false;
-    std::vector<Vector3> _openings;   // in the shell
-    std::vector<Vector3> _toOpenings; // directions from the eye
+    std::vector<Vector3> _openings; // in the shell
+    struct ToOpening {              // from the eye
+        Vector3 way;
+        float cosine, sine; // of half the angle that it takes up
+    };
+    std::vector<ToOpening> _toOpenings;
     int _openingsVersion = -1;
 };

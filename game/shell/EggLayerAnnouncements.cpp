@@ -4,6 +4,7 @@
 #include "engine/objects/GameObject.h"
 #include "game/broadcast/PADirector.h"
 #include "game/broadcast/PAHistory.h"
+#include "game/day/Day.h"
 #include "game/shell/EggShellSync.h"
 #include "game/terrain/EggTerrainSync.h"
 #include "game/terrain/TerrainTypeRegistry.h"
@@ -39,9 +40,9 @@ std::string EggLayerAnnouncements::AnnouncementOf(int typeId) const {
 }
 
 // One blast can open several layers, and not the uppermost first: each is announced once, from the outside in. Layers
-// that have been overtaken are left out.
+// that have been overtaken are left out, and all of them once the crew has reached the yolk.
 void EggLayerAnnouncements::OnLayerMined(int typeId) {
-    if (!registry) return;
+    if (!registry || PAHistory::TimesSaid("BreakYolk") > 0 || Day::HasEndBegun()) return;
     if (typeId >= registry->BandCount()) return PADirector::ServerAnnounceOnce(AnnouncementOf(typeId));
     int next = 0;
     for (int id = 0; id < registry->BandCount(); ++id)

@@ -3,6 +3,7 @@
 #include "engine/objects/GameObject.h"
 #include "game/broadcast/PADirector.h"
 #include "game/broadcast/PAHistory.h"
+#include "game/daycycle/BreakManager.h"
 #include "game/player/testing/PlayerCrew.h"
 #include "game/terrain/EggTerrainSync.h"
 
@@ -24,4 +25,8 @@ TEST_CASE("layers are announced from the outside in, whichever a blast opens fir
     crew.Run(1);
     CHECK(host.Do([] { return PADirector::Instance()->ServerPendingCount(); }) == 0);
     CHECK(said("EggContainmentPlating") == 0);
+
+    host.Do([] { BreakManager::Instance()->ServerBeginEndGame(); }); // now layers no longer matter
+    for (int layer = 0; layer < 8; ++layer) mine(layer);
+    CHECK(host.Do([] { return PADirector::Instance()->ServerPendingCount(); }) == 0);
 }

@@ -9,6 +9,7 @@
 #include "engine/render/MeshRenderer.h"
 #include "engine/render/Picture.h"
 #include "game/session/WorldSeed.h"
+#include "game/shell/EggShellChunk.h"
 #include "game/shell/EggShellManager.h"
 #include "game/terrain/EggMeshGenerator.h"
 #include "game/terrain/EggTerrainChunk.h"
@@ -149,6 +150,35 @@ TEST_CASE("through a deep hole, players see the inside of the egg's far side, bu
     CHECK(!isSeen({0, 3, 4}));
 }
 
+namespace {
+// Looks at flesh, and counts how much of it isn't drawn. Places are in the egg's space.
+class Viewer {
+public:
+    explicit Viewer(EggFacility& facility)
+        : _facility(facility), _eye(GameObject::Create("Eye").Add<Camera>()) {
+        _eye.gameObject.tag = "MainCamera";
+    }
+    void Stand(Vector3 place) {
+        _eye.transform.SetPosition(_facility.terrain.transform.ToWorldPoint(place));
+        _facility.peer.Frame(0.02);
+    }
+    void Look(Vector3 place) {
+        RaycastHit hit;
+        Vector3 eye = _eye.transform.Position();
+        Physics::Raycast(eye, _facility.terrain.transform.ToWorldPoint(place) - eye, hit, 50);
+        if (!hit.collider || !hit.collider->gameObject.GetInParents<EggTerrain>()) return;
+        ++seen;
+        missing +=
+            hit.collider->gameObject.Get<MeshRenderer>()->renderingLayers == EggTerrainChunk::UnseenLayer;
+    }
+    int seen = 0, missing = 0;
+
+private:
+    EggFacility& _facility;
+    Camera& _eye;
+};
+}
+
 TEST_CASE("players see the flesh behind every hole in the shell, wherever they stand") {
     EggFacility facility;
     Peer& peer = facility.peer;
@@ -168,24 +198,46 @@ TEST_CASE("players see the flesh behind every hole in the shell, wherever they s
         terrain.ApplyTerraform(random.OnSphere() * Vector3{4.2f, 6, 4.2f}, 1, random.Float(0.5f, 1.5f));
     while (terrain.MeshesSettling() || shell.MeshesSettling()) peer.Frame(0.02);
 
-    auto& eye = GameObject::Create("Eye").Add<Camera>();
-    eye.gameObject.tag = "MainCamera";
-    int seen = 0, missing = 0;
+    Viewer viewer(facility);
     for (int place = 0; place < 60; ++place) {
-        Vector3 outside = shell.Egg()->GetOuterPoint(random.OnSphere()) * random.Float(1.2f, 3);
-        eye.transform.SetPosition(terrain.transform.ToWorldPoint(outside));
-        peer.Frame(0.02);
-        for (int ray = 0; ray < 2000; ++ray) {
-            Vector3 inside = random.InSphere() * Vector3{4.5f, 6.3f, 4.5f};
-            RaycastHit hit;
-            Physics::Raycast(eye.transform.Position(), terrain.transform.ToWorldVector(inside - outside), hit,
-                             50);
-            if (!hit.collider || !hit.collider->gameObject.GetInParents<EggTerrain>()) continue;
-            ++seen;
-            missing +=
-                hit.collider->gameObject.Get<MeshRenderer>()->renderingLayers == EggTerrainChunk::UnseenLayer;
-        }
+        viewer.Stand(shell.Egg()->GetOuterPoint(random.OnSphere()) * random.Float(1.2f, 3));
+        for (int i = 0; i < 2000; ++i) viewer.Look(random.InSphere() * Vector3{4.5f, 6.3f, 4.5f});
     }
-    CHECK(seen > 10000);
-    CHECK(missing == 0);
+    CHECK(viewer.seen > 10000);
+    CHECK(viewer.missing == 0);
+}
+
+TEST_CASE("players see a hollow egg's far side through a small hole right in front of them") {
+    EggFacility facility;
+    Peer& peer = facility.peer;
+    EggTerrain& terrain = facility.terrain;
+    auto& shell = *GameObject::Find<EggShellManager>();
+    while (!shell.IsInitialized()) peer.Frame(0.02);
+    terrain.ApplyShapeCarve({CarvePrimitive::Sphere({0, 2, 0}, 3.2f),
+                             CarvePrimitive::Sphere({0, -2, 0}, 3.2f),
+                             CarvePrimitive::Sphere({0, 0, -4}, 1.5f)},
+                            1);
+    std::vector<int> ids;
+    const Vector3 front = shell.transform.ToWorldPoint({0, 0, -5});
+    auto distance = [&](int id) { return Distance(shell.ActiveChunk(id)->WorldCenter(), front); };
+    for (float threshold : {0.0f, 0.0f, 0.0f, 100.0f}) { // split three times, then loosened
+        shell.CollectActiveChunkIds(ids);
+        shell.NetworkRequestSplit(*std::ranges::min_element(ids, {}, distance), threshold);
+        peer.Frame(0.02);
+    }
+    shell.CollectPeelableChunkIds(ids);
+    GameObject& piece = *shell.PeelChunk(ids.back()).object;
+    const Vector3 hole = terrain.transform.ToLocalPoint(piece.Get<EggShellChunk>()->WorldCenter());
+    Destroy(piece);
+    while (terrain.MeshesSettling() || shell.MeshesSettling()) peer.Frame(0.02);
+
+    Viewer viewer(facility);
+    Random random(1);
+    for (int place = 0; place < 200; ++place) {
+        viewer.Stand(hole +
+                     Vector3{random.Float(-0.7f, 0.7f), random.Float(-0.7f, 0.7f), -random.Float(0.35f, 1)});
+        for (int i = 0; i < 100; ++i) viewer.Look(hole + random.InSphere() * 0.2f);
+    }
+    CHECK(viewer.seen > 1000);
+    CHECK(viewer.missing == 0);
 }

@@ -30,6 +30,7 @@ public:
     bool IsRunning() const { return IsOn() && holder; } // as shown on this peer
     virtual SwingToolKind StrikeKind() const = 0;
     bool StrikesAs(SwingToolKind kind) const override { return StrikeKind() == kind; }
+    bool HasMotor() const override { return true; }
     float SecondsPerUse() const override { return 0.2f; } // each click strikes, and nobody clicks faster
     bool HasActionTarget() const override;
     void OnPocket() override { StopRunning(); }

@@ -29,16 +29,19 @@ bool Reach(const Connection& client, Vector3 place, float range) {
                         range + ForOthers + hands->ServerCameLately();
 }
 
-// A tool can be back in its pocket by the time its last blow arrives.
 bool Strike(const Connection& client, std::initializer_list<SwingToolKind> tools, Vector3 place) {
-    if (IsFree(client)) return true;
+    return IsFree(client) || (FindTool(client, tools) && Reach(client, place));
+}
+
+// A tool can be back in its pocket by the time its last blow arrives.
+const HeldItem* FindTool(const Connection& client, std::initializer_list<SwingToolKind> tools) {
     const NetworkItemSync* hands = HandsOf(client);
     auto strikes = [&](const HeldItem* item) {
         return item && std::ranges::any_of(tools, [&](SwingToolKind tool) { return item->StrikesAs(tool); });
     };
-    bool carries = hands && strikes(hands->ServerHeldItem());
-    for (int slot = 0; hands && !carries && slot < PlayerItemHolder::SlotCount; ++slot)
-        carries = strikes(hands->ServerPocketItem(slot));
-    return carries && Reach(client, place);
+    const HeldItem* item = hands ? hands->ServerHeldItem() : nullptr;
+    for (int slot = 0; hands && !strikes(item) && slot < PlayerItemHolder::SlotCount; ++slot)
+        item = hands->ServerPocketItem(slot);
+    return strikes(item) ? item : nullptr;
 }
 }

@@ -15,6 +15,7 @@
 #include <initializer_list>
 
 class Connection;
+class HeldItem;
 
 namespace ClientHands {
 constexpr float Arm = 4; // metres; farther than any hand or swung tool reaches
@@ -23,6 +24,9 @@ bool Reach(const Connection& client, Vector3 place, float range = Arm);
 
 // The same with one of these tools, which the player must be carrying.
 bool Strike(const Connection& client, std::initializer_list<SwingToolKind> tools, Vector3 place);
+
+// The one that they strike with. Null if they carry none.
+const HeldItem* FindTool(const Connection& client, std::initializer_list<SwingToolKind> tools);
 
 // The time that clients' players have for whatever they report about their tools. Each use takes as many seconds as it
 // does by hand. What was done while the line was silent arrives at once, so some can be saved up.

@@ -125,6 +125,7 @@ public:
     virtual bool CanSavePersist() const { return SavePersisted(); } // for a template
     virtual bool HasActionTarget() const { return false; }
     virtual bool StrikesAs(SwingToolKind) const { return false; }
+    virtual bool HasMotor() const { return false; }
     virtual float SecondsPerUse() const { return 1; } // at the least
     virtual bool DropsWithPhysics() const { return true; }
     virtual bool HeldInPlace() const { return false; }
