@@ -28,7 +28,7 @@ SDL_Window* OpenDesktop(const std::string& title, Vector2Int size) {
         std::string reason = SDL_GetError();
         throw GraphicsError(
             what + (reason.empty() ? "" : " (" + reason + ")") +
-            ". Start the game from a desktop with OpenGL 4.5, or without a window: ./play --headless");
+            ". Start the game from a desktop with OpenGL 4.3, or without a window: ./play --headless");
     };
     SDL_SetHint(SDL_HINT_VIDEO_HIGHDPI_DISABLED, "0");
     if (SDL_Init(SDL_INIT_VIDEO | SDL_INIT_GAMECONTROLLER) != 0) fail("There is no display for a window");
@@ -40,7 +40,7 @@ SDL_Window* OpenDesktop(const std::string& title, Vector2Int size) {
         fail("There is no display for a window");
     }
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 4);
-    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 5);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
     SDL_Rect room;
     if (SDL_GetDisplayUsableBounds(0, &room) == 0)
