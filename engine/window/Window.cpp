@@ -204,7 +204,9 @@ void Window::Update() {
     if (IsMinimized()) Screen::Hide();
     Vector2Int size = PictureSize();
     Vector2 screen = Screen::Size();
-    if (float(size.x) != screen.x || float(size.y) != screen.y) Screen::SetSize(size.x, size.y);
+    if (float(size.x) == screen.x && float(size.y) == screen.y) return;
+    Screen::SetSize(size.x, size.y);
+    _devices->FindCursor();
 }
 
 void Window::ReadClipboard() {
