@@ -3,6 +3,7 @@
 #include "engine/input/Input.h"
 #include "engine/objects/FrameOrder.h"
 #include "engine/objects/Peer.h"
+#include "engine/objects/Time.h"
 #include "engine/render/Gpu.h"
 #include "engine/render/Graphics.h"
 #include "engine/render/Screen.h"
@@ -161,6 +162,8 @@ DisplayMode Window::Desktop() const {
 }
 
 void Window::SetSwapInterval(int interval) {
+    _swapInterval = interval;
+    if (_isOutOfSight) return;
     GpuScope gpu;
     SDL_GL_SetSwapInterval(interval);
 }
@@ -184,6 +187,11 @@ void Window::PollEvents(const std::function<void(const SDL_Event&)>& handler) {
 
 void Window::Update() {
     PollEvents([&](const SDL_Event& event) {
+        // Whoever uses the window can see it.
+        if (_isOutOfSight && (HasFocus() || event.type == SDL_MOUSEMOTION)) {
+            _isOutOfSight = false;
+            SetSwapInterval(_swapInterval);
+        }
         if (event.type == SDL_QUIT) {
             ClickClose();
         } else if (event.type == SDL_WINDOWEVENT) {
@@ -201,7 +209,9 @@ void Window::Update() {
     if (const std::string& copied = Input::Current().clipboard; copied != _clipboard)
         SDL_SetClipboardText((_clipboard = copied).c_str());
 
-    if (IsMinimized()) Screen::Hide();
+    // A window that seems out of sight still shows something, in case it isn't.
+    _skipsPicture = IsMinimized() || (_isOutOfSight && Time::FrameNumber() % 3 != 0);
+    if (_skipsPicture) Screen::Hide();
     Vector2Int size = PictureSize();
     Vector2 screen = Screen::Size();
     if (float(size.x) == screen.x && float(size.y) == screen.y) return;
@@ -233,10 +243,16 @@ void Window::FollowCursor() {
 
 void Window::Present() {
     // There is no display to set the pace.
-    if (IsMinimized()) return SDL_Delay(20);
+    if (_skipsPicture) return SDL_Delay(20);
     GpuScope gpu;
     Screen::CopyToWindow(Size());
+    uint64_t start = SDL_GetTicks64();
     SDL_GL_SwapWindow(_window);
+    // Wayland desktops let a window that nobody sees wait a second for each picture. A host's guests would
+    // wait with it.
+    if (_isOutOfSight || _swapInterval == 0 || SDL_GetTicks64() - start < 300) return;
+    SDL_GL_SetSwapInterval(0);
+    _isOutOfSight = true;
 }
 
 struct WindowHooks {
