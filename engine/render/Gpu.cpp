@@ -57,7 +57,7 @@ void OpenOffscreen() {
     const EGLint version[] = {EGL_CONTEXT_MAJOR_VERSION,
                               4,
                               EGL_CONTEXT_MINOR_VERSION,
-                              5,
+                              3,
                               EGL_CONTEXT_FLAGS_KHR,
                               EGL_CONTEXT_OPENGL_DEBUG_BIT_KHR, // errors reach the log
                               EGL_NONE};
@@ -66,7 +66,7 @@ void OpenOffscreen() {
     eglChooseConfig(display, wanted, &config, 1, &count);
     EGLContext context =
         count > 0 ? eglCreateContext(display, config, EGL_NO_CONTEXT, version) : EGL_NO_CONTEXT;
-    if (context == EGL_NO_CONTEXT) fail("the graphics driver has no OpenGL 4.5");
+    if (context == EGL_NO_CONTEXT) fail("the graphics driver has no OpenGL 4.3");
 
     OpenGpu([=](bool take) {
         eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, take ? context : EGL_NO_CONTEXT);
@@ -114,6 +114,12 @@ void OpenGpu(std::function<void(bool take)> makeCurrent) {
     Gpu& gpu = TheGpu();
     std::lock_guard lock(gpu.turn);
     if (gpu.makeCurrent) throw std::logic_error("the graphics device is already open");
+    makeCurrent(true);
+    bool isNewEnough = epoxy_gl_version() >= 45 || epoxy_has_gl_extension("GL_ARB_direct_state_access");
+    makeCurrent(false);
+    if (!isNewEnough)
+        throw GraphicsError(
+            "The graphics driver is too old: it lacks ARB_direct_state_access. Install a newer one.");
     gpu.makeCurrent = std::move(makeCurrent);
 
     GpuScope scope;

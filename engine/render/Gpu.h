@@ -13,7 +13,7 @@ public:
 };
 
 // A device that a window has created. `makeCurrent` is told whether this thread takes the context or releases
-// it.
+// it. Throws GraphicsError if its driver lacks something.
 void OpenGpu(std::function<void(bool take)> makeCurrent);
 
 // An OpenGL object that is deleted with its owner, on whatever thread that happens.

@@ -1,5 +1,5 @@
-// The graphics device: OpenGL 4.5, off-screen or behind a window. A process has one, and peers take turns
-// with it. A peer that never opened it keeps all state and draws nothing.
+// The graphics device: OpenGL 4.3 with direct state access, off-screen or behind a window. A process has one,
+// and peers take turns with it. A peer that never opened it keeps all state and draws nothing.
 #pragma once
 
 #include <stdexcept>

@@ -325,7 +325,10 @@ TEST_CASE("sharpness adapts to the time there is, and then stays the same") {
     struct {
         double fixed, pixels; // seconds per picture: a part that sharpness can't change, and all pixels' part
         float least, most;
-    } rooms[] = {{0.002, 0.005, 1, 1}, {0.005, 0.04, 0.6f, 0.76f}, {0.01, 0.5, 0.12f, 0.19f}};
+    } rooms[] = {{0.002, 0.005, 1, 1},
+                 {0.005, 0.04, 0.6f, 0.76f},
+                 {0, 0, 1, 1}, // a fast card has only waited for the processor
+                 {0.01, 0.5, 0.12f, 0.19f}};
     Sharpness control;
     float share = 0.6f;
     for (const auto& room : rooms) {

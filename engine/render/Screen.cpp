@@ -33,11 +33,39 @@ struct PeerScreen {
 
     Sharpness sharpness;
     double drawingSince = 0; // by the machine's clock; 0: the frame doesn't show how long one takes
+    GLuint cardTimer = 0;
+    double orderingTime = 0; // the processor's part of the picture that the card's timer measures
 };
 PeerLocal<PeerScreen> s_screen;
 
 double MachineSeconds() {
     return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+}
+
+void AdaptSharpness(double seconds) {
+    Quality::Settings& quality = Quality::Current();
+    float least = Min(1, FewestRows / float(s_screen->height));
+    quality.sharpness =
+        Max(least, s_screen->sharpness.After(quality.sharpness, seconds, quality.pictureTime));
+}
+
+// A card draws while the processor goes on, so its time is known some frames later, and until then no other
+// picture is measured. Some of that time it may only wait for the processor, where fewer pixels don't help.
+bool StartCardTimer() {
+    PeerScreen& screen = *s_screen;
+    GpuScope gpu;
+    if (screen.cardTimer) {
+        GLuint isKnown;
+        GLuint64 nanoseconds;
+        glGetQueryObjectuiv(screen.cardTimer, GL_QUERY_RESULT_AVAILABLE, &isKnown);
+        if (!isKnown) return false;
+        glGetQueryObjectui64v(screen.cardTimer, GL_QUERY_RESULT, &nanoseconds);
+        AdaptSharpness(std::max(double(nanoseconds) / 1e9 - screen.orderingTime, 0.0));
+    } else {
+        glGenQueries(1, &screen.cardTimer);
+    }
+    glBeginQuery(GL_TIME_ELAPSED, screen.cardTimer);
+    return true;
 }
 
 // A frame that is saved has a picture of its own size, which the window can still show afterwards.
@@ -48,17 +76,19 @@ void BeginFrame() {
     if (screen.picture && screen.picture->width != wanted) screen.picture = nullptr;
     if (isKept) screen.picture = std::make_shared<RenderTexture>(wanted, screen.height * screen.times);
     bool isMeasured = !isKept && !screen.isHidden && Quality::Current().pictureTime > 0 && Graphics::IsOpen();
+    if (isMeasured && !Graphics::GetDevice().isSoftware) isMeasured = StartCardTimer();
     screen.drawingSince = isMeasured ? MachineSeconds() : 0;
 }
 void FinishFrame() {
     if (s_screen->drawingSince > 0) {
         GpuScope gpu;
-        glFinish(); // the window would wait here anyway
-        Quality::Settings& quality = Quality::Current();
-        double seconds = MachineSeconds() - s_screen->drawingSince;
-        float least = Min(1, FewestRows / float(s_screen->height));
-        quality.sharpness =
-            Max(least, s_screen->sharpness.After(quality.sharpness, seconds, quality.pictureTime));
+        if (Graphics::GetDevice().isSoftware) {
+            glFinish(); // the window would wait here anyway
+            AdaptSharpness(MachineSeconds() - s_screen->drawingSince);
+        } else {
+            glEndQuery(GL_TIME_ELAPSED);
+            s_screen->orderingTime = MachineSeconds() - s_screen->drawingSince;
+        }
     }
     if (s_screen->file.empty()) return;
     SavePng(s_screen->picture->Read(), s_screen->file);

@@ -339,7 +339,7 @@ void main() {
 }
 )glsl";
 
-constexpr const char* Version = "#version 450 core\n";
+constexpr const char* Version = "#version 430 core\n";
 }
 
 std::string VertexCode(const Shader& shader, const std::string& defines) {

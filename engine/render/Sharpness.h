@@ -1,5 +1,5 @@
-// If the processor draws, a picture must not be sharper than there is time for. This finds the share of a
-// picture's pixels, in each direction, that takes the desired time: in every room, and for every window size.
+// A picture must not be sharper than there is time for. This finds the share of its pixels, in each
+// direction, that takes the desired time: in every room, and for every window size.
 #pragma once
 
 #include <vector>

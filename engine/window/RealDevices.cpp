@@ -87,6 +87,15 @@ void RealDevices::SetFocus(bool hasFocus) {
     for (auto& [id, pad] : _gamepads) pad.device->LetGo();
 }
 
+void RealDevices::FindCursor() {
+    SDL_Window* window = SDL_GetMouseFocus();
+    if (!window) return;
+    int x, y, left, top;
+    SDL_GetGlobalMouseState(&x, &y);
+    SDL_GetWindowPosition(window, &left, &top);
+    _mouse.Set("position", FromTopLeft(float(x - left), float(y - top), SDL_GetWindowID(window)));
+}
+
 bool RealDevices::Handle(const SDL_Event& event) {
     bool isMouse = event.type >= SDL_MOUSEMOTION && event.type <= SDL_MOUSEWHEEL;
     if (isMouse && !_hasFocus) return true;

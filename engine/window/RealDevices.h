@@ -19,6 +19,8 @@ public:
 
     // While other windows have the focus, nothing is held and the mouse is theirs.
     void SetFocus(bool hasFocus);
+    // For a window with a new size: without moving, the mouse is at another place in the picture.
+    void FindCursor();
 
 private:
     struct Gamepad {

@@ -3,6 +3,7 @@
 #include "engine/input/Input.h"
 #include "engine/objects/FrameOrder.h"
 #include "engine/objects/Peer.h"
+#include "engine/objects/Time.h"
 #include "engine/render/Gpu.h"
 #include "engine/render/Graphics.h"
 #include "engine/render/Screen.h"
@@ -28,7 +29,7 @@ SDL_Window* OpenDesktop(const std::string& title, Vector2Int size) {
         std::string reason = SDL_GetError();
         throw GraphicsError(
             what + (reason.empty() ? "" : " (" + reason + ")") +
-            ". Start the game from a desktop with OpenGL 4.5, or without a window: ./play --headless");
+            ". Start the game from a desktop with OpenGL 4.3, or without a window: ./play --headless");
     };
     SDL_SetHint(SDL_HINT_VIDEO_HIGHDPI_DISABLED, "0");
     if (SDL_Init(SDL_INIT_VIDEO | SDL_INIT_GAMECONTROLLER) != 0) fail("There is no display for a window");
@@ -40,7 +41,7 @@ SDL_Window* OpenDesktop(const std::string& title, Vector2Int size) {
         fail("There is no display for a window");
     }
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 4);
-    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 5);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
     SDL_Rect room;
     if (SDL_GetDisplayUsableBounds(0, &room) == 0)
@@ -161,6 +162,8 @@ DisplayMode Window::Desktop() const {
 }
 
 void Window::SetSwapInterval(int interval) {
+    _swapInterval = interval;
+    if (_isOutOfSight) return;
     GpuScope gpu;
     SDL_GL_SetSwapInterval(interval);
 }
@@ -184,6 +187,11 @@ void Window::PollEvents(const std::function<void(const SDL_Event&)>& handler) {
 
 void Window::Update() {
     PollEvents([&](const SDL_Event& event) {
+        // Whoever uses the window can see it.
+        if (_isOutOfSight && (HasFocus() || event.type == SDL_MOUSEMOTION)) {
+            _isOutOfSight = false;
+            SetSwapInterval(_swapInterval);
+        }
         if (event.type == SDL_QUIT) {
             ClickClose();
         } else if (event.type == SDL_WINDOWEVENT) {
@@ -201,10 +209,14 @@ void Window::Update() {
     if (const std::string& copied = Input::Current().clipboard; copied != _clipboard)
         SDL_SetClipboardText((_clipboard = copied).c_str());
 
-    if (IsMinimized()) Screen::Hide();
+    // A window that seems out of sight still shows something, in case it isn't.
+    _skipsPicture = IsMinimized() || (_isOutOfSight && Time::FrameNumber() % 3 != 0);
+    if (_skipsPicture) Screen::Hide();
     Vector2Int size = PictureSize();
     Vector2 screen = Screen::Size();
-    if (float(size.x) != screen.x || float(size.y) != screen.y) Screen::SetSize(size.x, size.y);
+    if (float(size.x) == screen.x && float(size.y) == screen.y) return;
+    Screen::SetSize(size.x, size.y);
+    _devices->FindCursor();
 }
 
 void Window::ReadClipboard() {
@@ -231,10 +243,16 @@ void Window::FollowCursor() {
 
 void Window::Present() {
     // There is no display to set the pace.
-    if (IsMinimized()) return SDL_Delay(20);
+    if (_skipsPicture) return SDL_Delay(20);
     GpuScope gpu;
     Screen::CopyToWindow(Size());
+    uint64_t start = SDL_GetTicks64();
     SDL_GL_SwapWindow(_window);
+    // Wayland desktops let a window that nobody sees wait a second for each picture. A host's guests would
+    // wait with it.
+    if (_isOutOfSight || _swapInterval == 0 || SDL_GetTicks64() - start < 300) return;
+    SDL_GL_SetSwapInterval(0);
+    _isOutOfSight = true;
 }
 
 struct WindowHooks {

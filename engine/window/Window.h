@@ -67,4 +67,7 @@ private:
     Vector2Int _cursor;         // before it was locked; looking around pushes it to an edge
     std::unique_ptr<RealDevices> _devices;
     std::string _clipboard; // as other programs know it
+    int _swapInterval = 0;
+    bool _isOutOfSight = false; // or so it seems: behind other windows, or on another workspace
+    bool _skipsPicture = false; // this frame's
 };

@@ -161,8 +161,10 @@ void SettingsManager::ApplySettings() {
             _resolutionCheck = StartRoutine(_screenModes.Check());
         }
         window->SetSwapInterval(s.vSyncIndex);
-        if (Graphics::GetDevice().isSoftware && quality.pictureTime == 0)
-            quality.sharpness = 0.6f, quality.pictureTime = 0.025; // it adjusts itself from there
+        if (quality.pictureTime == 0) { // sharpness adjusts itself from here
+            quality.pictureTime = 0.025;
+            if (Graphics::GetDevice().isSoftware) quality.sharpness = 0.6f;
+        }
     }
 
     auto decibels = [](float volume) { return 20 * Log(Max(volume, 1e-4f)) / Log(10); };
