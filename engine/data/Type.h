@@ -20,6 +20,7 @@
 #include <cstdint>
 #include <functional>
 #include <initializer_list>
+#include <iosfwd>
 #include <memory>
 #include <optional>
 #include <span>
@@ -203,6 +204,15 @@ template <class T>
 std::string ToJson(const T& value, bool indented = false) {
     return ToJson(TypeOf<T>(), &value, indented);
 }
+
+// Failing tests print described values as JSON. Those of the standard library are left to it.
+template <class T>
+requires std::is_class_v<T> && (!requires { typename T::value_type; }) &&
+         (!requires { typename T::element_type; }) && requires(const T* value) { DescribeType(value); }
+std::ostream& operator<<(std::ostream& out, const T& value) {
+    return out << ToJson(value);
+}
+
 // Throws JsonError. Missing keys keep their defaults, unknown ones are ignored.
 template <class T>
 T FromJson(std::string_view text, std::string_view source = "json") {

@@ -149,6 +149,7 @@ TEST_CASE("every world has its own code, and its clues show each digit once") {
     Keypad& keypad = GameObject::Create("Keypad").Add<Keypad>();
     std::map<std::string, int> codes;
     int withLeadingZero = 0;
+    LogListener quiet([](LogLevel, std::string_view) {});
     for (int seed = 1; seed <= 500; ++seed) {
         WorldSeed::Set(seed, false);
         std::string code = keypad.Code();

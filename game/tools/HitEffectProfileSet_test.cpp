@@ -40,18 +40,20 @@ TEST_CASE("every kind of tool has a profile for every surface, and no two surfac
     auto sets = Assets::LoadAll<HitEffectProfileSet>("Effects/HitSets");
     REQUIRE(sets.size() >= 3);
     for (auto& set : sets) {
-        std::vector<const SoundDefinition*> sounds;
-        auto listen = [&](ImpactSurface hit) {
+        std::map<std::string, std::string> surfaces; // by sound
+        auto listen = [&](const std::string& surface, ImpactSurface hit) {
+            CAPTURE(surface);
             const HitEffectProfile* profile = set->Resolve(hit);
             REQUIRE(profile);
             REQUIRE(profile->sound);
             CHECK(!profile->particles.empty());
-            CHECK(std::find(sounds.begin(), sounds.end(), profile->sound.get()) == sounds.end());
-            sounds.push_back(profile->sound.get());
+            CAPTURE(profile->sound->name);
+            CHECK(surfaces.try_emplace(profile->sound->name, surface).first->second == surface);
         };
-        for (size_t i = 0; i < TypeOf<SurfaceType>().Names().size(); ++i)
-            if (SurfaceType(i) != SurfaceType::Terrain) listen({SurfaceType(i), nullptr, true});
+        auto names = TypeOf<SurfaceType>().Names();
+        for (size_t i = 0; i < names.size(); ++i)
+            if (SurfaceType(i) != SurfaceType::Terrain) listen(names[i], {SurfaceType(i), nullptr, true});
         for (auto& layer : Assets::LoadAll<TerrainType>("Terrain"))
-            listen({SurfaceType::Terrain, layer.get(), true});
+            listen(layer->name, {SurfaceType::Terrain, layer.get(), true});
     }
 }

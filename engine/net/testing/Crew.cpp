@@ -136,6 +136,7 @@ CrewMember::Options CrewBase::NextOptions(const Link& link, const std::string& h
 
 void CrewBase::Add(std::unique_ptr<CrewMember> member) {
     CrewMember& added = *_members.emplace_back(std::move(member));
+    LogListener listener = added.Listen();
     added.peer.Start();
     added.Do([&] {
         added.MakeManager();

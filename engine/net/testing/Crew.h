@@ -68,9 +68,10 @@ public:
     // "Prefabs/Player" as its player object, if there is such a template.
     virtual void MakeManager();
 
+    LogListener Listen(); // puts what this thread logs into `log`
+
 private:
     void RunCode(const std::function<void()>& function);
-    LogListener Listen(); // keeps what this thread logs
 };
 
 class CrewBase {
