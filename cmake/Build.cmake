@@ -117,8 +117,13 @@ function(module_from folder name)
   set(benches ${sources})
   list(FILTER benches INCLUDE REGEX "_bench\\.cpp$")
   list(FILTER sources EXCLUDE REGEX "_(test|bench)\\.cpp$")
-
   string(REGEX REPLACE "_.*" "" part ${name})
+  if(part STREQUAL game) # players don't need the crews that play in tests: see game_testing
+    file(GLOB_RECURSE crews CONFIGURE_DEPENDS ${folder}/testing/*.cpp)
+    list(REMOVE_ITEM sources ${crews})
+    set_property(GLOBAL APPEND PROPERTY GAME_TESTING ${crews})
+  endif()
+
   add_library(${name} STATIC)
   add_files(${name} ${part} ${sources})
   target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR})
