@@ -6,6 +6,8 @@
 
 #include <SDL2/SDL.h>
 #include <dlfcn.h>
+#include <mutex>
+#include <shared_mutex>
 
 // Without a sound card, ALSA prints a whole page. The warning below is one line.
 static void IgnoreAlsaError(const char*, int, const char*, int, const char*, ...) {}
@@ -17,6 +19,18 @@ static void SilenceAlsa() {
 
 static int s_server = 0, s_servers = 0;
 int AudioDevice::Server() { return s_server; }
+
+static constexpr double LongestWait = 0.5; // seconds
+static std::shared_mutex s_devices; // shared by calls for one device; SDL's start and end close them all
+
+BackgroundThread AudioDevice::Call(std::function<void()> call) {
+    BackgroundThread thread("Sound device", [call = std::move(call)] {
+        std::shared_lock lock(s_devices);
+        call();
+    });
+    thread.Wait(LongestWait);
+    return thread;
+}
 
 std::unique_ptr<AudioDevice> AudioDevice::Open(Fill fill) {
     std::unique_ptr<AudioDevice> device(new AudioDevice(std::move(fill)));
@@ -35,6 +49,7 @@ std::unique_ptr<AudioDevice> AudioDevice::Open(Fill fill) {
 
 // Starts SDL's audio afresh, since it doesn't notice a new server. This can take long.
 unsigned AudioDevice::Connect(const std::string& driver, AudioDevice* device) {
+    std::lock_guard lock(s_devices);
     if (SDL_AudioInit(driver.empty() ? nullptr : driver.c_str()) != 0) return 0;
     SilenceAlsa();
     SDL_AudioSpec wanted{};
@@ -80,7 +95,11 @@ bool AudioDevice::IsPlaying() {
 AudioDevice::~AudioDevice() {
     if (!_id) return;
     s_server = 0;
-    SDL_AudioQuit(); // waits for the thread
+    SDL_PauseAudioDevice(_id, 1); // its thread asks for no more samples
+    BackgroundThread("Sound server", [] {
+        std::lock_guard lock(s_devices);
+        SDL_AudioQuit();
+    }).Wait(LongestWait);
 }
 
 void AudioDevice::Pull(void* device, unsigned char* bytes, int size) {

@@ -23,6 +23,10 @@ public:
     // Changes when the sound server does, and whatever was opened there ends with it. 0 while sound can't be used.
     static int Server();
 
+    // Lets SDL open or close another device there, such as a microphone. One that has stalled can hold SDL up
+    // forever, so after half a second the call goes on in the background.
+    static BackgroundThread Call(std::function<void()> call);
+
 private:
     explicit AudioDevice(Fill fill) : _fill(std::move(fill)) {}
     static unsigned Connect(const std::string& driver, AudioDevice* device);

@@ -14,6 +14,8 @@
 #include "engine/testing/TemporaryFolder.h"
 
 #include <doctest/doctest.h>
+#include <fstream>
+#include <sys/stat.h>
 #include <thread>
 
 namespace {
@@ -353,4 +355,35 @@ TEST_CASE("when the sound server ends, time goes on, and the next one plays on")
     cardSamples = 0;
     CHECK(runUntilHalfASecond(cardSamples));
     Audio::Record(nullptr);
+}
+
+TEST_CASE("a sound card and a microphone that have stalled hold nothing up") {
+    TemporaryFolder folder;
+    std::fstream pipes[2]; // nobody reads from the first, or writes to the second
+    for (int i = 0; i < 2; ++i) {
+        std::string path = folder / std::to_string(i);
+        REQUIRE(mkfifo(path.c_str(), 0600) == 0);
+        pipes[i].open(path, std::ios::in | std::ios::out);
+    }
+    setenv("SDL_AUDIODRIVER", "disk", 1);
+    setenv("SDL_DISKAUDIOFILE", (folder / "0").c_str(), 1);
+    auto peer = std::make_unique<Peer>(Peer::Options{.headless = false});
+    auto scope = std::make_unique<Peer::Scope>(*peer);
+    peer->Start();
+    auto microphone = Microphone::Open(folder / "1", 16000);
+    REQUIRE(microphone);
+    std::this_thread::sleep_for(std::chrono::milliseconds(500)); // the first is full now
+
+    auto start = std::chrono::steady_clock::now();
+    microphone.reset();
+    CHECK(Microphone::Open("/dev/zero", 16000));
+    std::string stuck = folder / "stuck";
+    REQUIRE(mkfifo(stuck.c_str(), 0600) == 0);
+    CHECK(!Microphone::Open(stuck, 16000));
+    CHECK(!Microphone::Find(stuck));
+    scope.reset();
+    peer.reset();
+    CHECK(std::chrono::steady_clock::now() - start < std::chrono::seconds(3));
+    std::ofstream(stuck).close();
+    pipes[0].ignore((1 << 16) + 1); // the last samples have arrived, so the thread can end
 }

@@ -12,12 +12,17 @@
 
 namespace {
 PeerLocal<std::shared_ptr<AudioClip>> s_standIn;
+BackgroundThread s_opening; // until it ends, SDL's list of devices is locked
 
-bool MayRecord() { return !Peer::Current().options.headless && AudioDevice::Server() != 0; }
+bool MayRecord() {
+    return !Peer::Current().options.headless && AudioDevice::Server() != 0 && s_opening.IsDone();
+}
 }
 
 std::vector<std::string> Microphone::Devices() {
-    std::vector<std::string> names;
+    static std::vector<std::string> names;
+    if (!s_opening.IsDone()) return names;
+    names.clear();
     if (!MayRecord()) return names;
     for (int i = 0; i < SDL_GetNumAudioDevices(1); ++i)
         if (const char* name = SDL_GetAudioDeviceName(i, 1)) names.push_back(name);
@@ -28,9 +33,9 @@ std::vector<std::string> Microphone::Devices() {
 // play. So this names one from its list of microphones: what is opened by name is never replaced.
 std::optional<std::string> Microphone::Find(const std::string& chosen) {
     if (*s_standIn) return "";
+    if (!MayRecord()) return std::nullopt;
     std::vector<std::string> devices = Devices();
     if (std::ranges::find(devices, chosen) != devices.end()) return chosen;
-    if (!MayRecord()) return std::nullopt;
     SDL_AudioSpec spec;
     char* name = nullptr;
     if (SDL_GetDefaultAudioInfo(&name, &spec, 1) == 0 && name) {
@@ -42,31 +47,38 @@ std::optional<std::string> Microphone::Find(const std::string& chosen) {
     return devices.empty() ? std::nullopt : std::optional(devices.back()); // the newest
 }
 
-std::unique_ptr<Microphone> Microphone::Open(const std::string& device, int frequency) {
-    std::unique_ptr<Microphone> microphone(new Microphone());
+std::shared_ptr<Microphone> Microphone::Open(const std::string& device, int frequency) {
+    std::shared_ptr<Microphone> microphone(new Microphone());
     if (*s_standIn && (*s_standIn)->frequency == frequency) {
         microphone->_clip = (*s_standIn)->MakeData();
         microphone->_start = Time::Unscaled();
         return microphone;
     }
     if (!MayRecord()) return nullptr;
-    SDL_AudioSpec wanted{};
-    wanted.freq = frequency;
-    wanted.format = AUDIO_F32SYS;
-    wanted.channels = 1;
-    wanted.samples = 512;
-    microphone->_id = SDL_OpenAudioDevice(device.empty() ? nullptr : device.c_str(), 1, &wanted, nullptr, 0);
-    if (microphone->_id == 0) {
-        LogWarning("[Audio] the microphone '{}' cannot be used: {}", device, SDL_GetError());
-        return nullptr;
-    }
     microphone->_server = AudioDevice::Server();
-    SDL_PauseAudioDevice(microphone->_id, 0);
-    return microphone;
+    auto error = std::make_shared<std::string>();
+    s_opening = AudioDevice::Call([microphone, device, frequency, error] {
+        SDL_AudioSpec wanted{};
+        wanted.freq = frequency;
+        wanted.format = AUDIO_F32SYS;
+        wanted.channels = 1;
+        wanted.samples = 512;
+        const char* name = device.empty() ? nullptr : device.c_str();
+        microphone->_id = SDL_OpenAudioDevice(name, 1, &wanted, nullptr, 0);
+        *error = SDL_GetError();
+    });
+    bool isDone = s_opening.IsDone(); // if it opens later, it closes again
+    if (isDone && microphone->_id) {
+        SDL_PauseAudioDevice(microphone->_id, 0);
+        return microphone;
+    }
+    LogWarning("[Audio] the microphone '{}' cannot be used: {}", device,
+               isDone ? *error : "it doesn't answer");
+    return nullptr;
 }
 
 Microphone::~Microphone() {
-    if (_id && _server == AudioDevice::Server()) SDL_CloseAudioDevice(_id);
+    if (_id && _server == AudioDevice::Server()) AudioDevice::Call([id = _id] { SDL_CloseAudioDevice(id); });
 }
 
 bool Microphone::IsLost() const {

@@ -19,8 +19,8 @@ public:
     // isn't plugged in, and nothing if there is no microphone.
     static std::optional<std::string> Find(const std::string& chosen);
 
-    // Takes what Find returns. Null if there is no such microphone, or it can't be opened.
-    static std::unique_ptr<Microphone> Open(const std::string& device, int frequency);
+    // Takes what Find returns. Null if there is no such microphone, or it can't be opened soon.
+    static std::shared_ptr<Microphone> Open(const std::string& device, int frequency);
     ~Microphone();
     Microphone(const Microphone&) = delete;
     bool IsLost() const; // it was unplugged, or the sound server has ended

@@ -40,7 +40,7 @@ private:
 
     std::string _device;
     std::optional<std::string> _found; // the device that is recorded from
-    std::unique_ptr<Microphone> _microphone;
+    std::shared_ptr<Microphone> _microphone;
     double _lookAt = 0;
     OpusEncoder* _encoder;
     std::vector<float> _samples; // of the packet that is being filled
