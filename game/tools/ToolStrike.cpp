@@ -149,8 +149,7 @@ static EggShellChunk* ShellAt(const RaycastHit& hit) {
     return chunk && chunk->Manager() ? chunk : nullptr;
 }
 
-// Once all orders are done, nobody wants to dig any more.
-static bool IsHunt() {
+bool IsHunt() {
     const DailyTaskManager* orders = DailyTaskManager::Instance();
     return orders && !orders->CurrentStep();
 }
