@@ -43,7 +43,9 @@ void WorkOrderGuide::Update() {
     const WorkOrderStep* step = orders ? orders->CurrentStep() : nullptr;
     if (!step || !Player::Local() || !BreakManager::IsWorkHudShown()) return Clear();
     bool isNew = std::exchange(_step, orders->StepIndex()) != orders->StepIndex();
-    bool hasBegun = std::exchange(_progress, orders->Progress()) < orders->Progress();
+    // Whoever leaves the yolk between two strikes must find it again.
+    int progress = step->verb == WorkOrderVerb::FindYolk ? 0 : orders->Progress();
+    bool hasBegun = std::exchange(_progress, progress) < progress;
     if (isNew) {
         Clear();
     } else if (hasBegun) {

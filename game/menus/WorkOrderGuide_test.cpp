@@ -87,6 +87,9 @@ TEST_CASE("one mark after the other leads to the first sale") {
     CHECK(reads("Dig here"));
     host.Do([] { DailyTaskManager::Instance()->LoadSaveData({.stepKey = "WorkOrder_Step_Yolk"}); });
     CHECK(reads("Yolk")); // even though it is under flesh
+    host.Do([] { DailyTaskManager::ServerReport(WorkOrderVerb::FindYolk, 1); });
+    CHECK(reads("Yolk")); // until it is open
+    CHECK_FALSE(reads("The egg"));
 }
 
 TEST_CASE("latecomers are led to where their friends are working") {

@@ -118,7 +118,7 @@ void PowerTool::Strike(int strikes) {
     }
     if (!IsOwner()) return;
     if (!_touches) {
-        if (!HasJustWorked(ToolStrike::InVain) && IsAStepShort()) ExplainReach();
+        if (!HasJustWorked(ToolStrike::InVain) && (IsAStepShort() || IsAtOwnHole())) ExplainReach();
         return;
     }
     if ((_strikesUntilHit -= strikes) > 0) return;
@@ -128,9 +128,9 @@ void PowerTool::Strike(int strikes) {
 
 // Whether its holder is looking past the place where they last worked, at something deeper inside.
 bool PowerTool::IsAtOwnHole() const {
-    constexpr float Beside = 0.7f;
+    constexpr float Beside = 0.7f, Deep = 4; // the egg is hollow
     RaycastHit wall;
-    if (!_workPlace || !TryAimHit(wall, ToolStrike::AStep)) return false;
+    if (!_workPlace || ToolStrike::IsHunt() || !TryAimHit(wall, Deep)) return false;
     Vector3 eye = Camera::Viewer()->transform.Position();
     return Distance(MoveTowards(eye, wall.point, Distance(eye, *_workPlace)), *_workPlace) < Beside;
 }

@@ -132,9 +132,9 @@ TEST_CASE("a jackhammer digs ever deeper, and its holder is told when the hole i
     TakePicture(at.crew, at.worker, "jackhammer-hole");
 }
 
-TEST_CASE("from the egg's cup a jackhammer gets through the plating, even from the rim and while crouching") {
+TEST_CASE("from the egg's cup a jackhammer gets through the plating, and opens the yolk even if aimed past it") {
     const Vector3 yolk{0, 4.08f, 0};
-    for (float beside : {0.0f, 2.0f}) {
+    for (float beside : {0.0f, 2.0f}) { // from the middle and from the rim
         CAPTURE(beside);
         AtTheEgg<PowerTool> at("Jackhammer");
         const Vector3 feet{0, -0.4f, -beside};
@@ -156,11 +156,14 @@ TEST_CASE("from the egg's cup a jackhammer gets through the plating, even from t
         at.crew.Run(1);
         at.worker.LookAt(yolk);
         at.worker.HoldButton();
-        auto isAsked = [&] {
-            return at.host.Do([] { return DailyTaskManager::AsksFor(WorkOrderVerb::BreachLayer); });
+        auto isAsked = [&](WorkOrderVerb verb) {
+            return at.host.Do([&] { return DailyTaskManager::AsksFor(verb); });
         };
-        at.crew.RunUntil([&] { return !isAsked(); }, 30);
+        at.crew.RunUntil([&] { return !isAsked(WorkOrderVerb::BreachLayer); }, 30);
         TakePicture(at.crew, at.worker, "jackhammer-plating");
+        at.worker.LookAt(yolk + Vector3{0.55f, 0, 0});
+        at.crew.Run(1);
+        at.crew.RunUntil([&] { return !isAsked(WorkOrderVerb::FindYolk); }, 40);
     }
 }
 

@@ -66,6 +66,12 @@ static FreedDeposit* YolkNear(const RaycastHit& hit, float distance) {
     return yolk && Distance(yolk->transform.Position(), hit.point) < distance ? yolk : nullptr;
 }
 
+// Whether the flesh there is beside or behind the yolk. Tools that dug on would leave nothing to strike within reach.
+static bool IsPastYolk(const RaycastHit& hit) {
+    const FreedDeposit* yolk = YolkNear(hit, BesideYolk);
+    return yolk && Dot(hit.normal, yolk->transform.Position() - hit.point) > 0;
+}
+
 static constexpr float Beside = 0.3f; // for fast creatures
 
 IStrikeable* CreatureAt(const RaycastHit& hit) {
@@ -143,8 +149,7 @@ static EggShellChunk* ShellAt(const RaycastHit& hit) {
     return chunk && chunk->Manager() ? chunk : nullptr;
 }
 
-// Once all orders are done, nobody wants to dig any more.
-static bool IsHunt() {
+bool IsHunt() {
     const DailyTaskManager* orders = DailyTaskManager::Instance();
     return orders && !orders->CurrentStep();
 }
@@ -163,7 +168,9 @@ static Tips::Tip WhyNotByTool(const HeldItem& item) {
 
 static SwingOutcome Dig(const RaycastHit& hit, Types breakable, bool isBlade, float strength, float radius) {
     TerrainType* refused = nullptr;
-    auto result = TerrainDigging::TryDig(hit, breakable, isBlade, strength, radius, refused);
+    auto result = IsPastYolk(hit)
+                      ? TerrainDigging::Check(hit, breakable, isBlade, radius)
+                      : TerrainDigging::TryDig(hit, breakable, isBlade, strength, radius, refused);
     const auto* item = hit.collider->gameObject.GetInParents<HeldItem>();
     Tips::Tip why;
     if (item && result != TerrainDigging::Result::Dug) why = WhyNotByTool(*item);

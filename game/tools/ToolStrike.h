@@ -52,5 +52,8 @@ SwingOutcome PredictBladeWork(const RaycastHit& hit, Types breakable, float digR
 // Not every time, as blows follow quickly. If somebody is in the way, that is the reason given.
 void ExplainVainBlow(const RaycastHit& hit, const std::string& tip, float again = 15);
 
+// Once all orders are done, nobody wants to dig any more.
+bool IsHunt();
+
 ImpactSurface ResolveImpactSurface(const RaycastHit& hit, SwingOutcome outcome);
 }
