@@ -65,7 +65,7 @@ function(use_precompiled target part)
     "$<$<COMPILE_LANGUAGE:CXX>:SHELL:-Xclang -fno-pch-timestamp -include-pch \"${CMAKE_BINARY_DIR}/${part}.pch\">")
 endfunction()
 
-# Most of a file's compilation is reading headers, so a dozen files are compiled together: a batch includes them by their
+# Much of a file's compilation is reading headers, so a dozen files are compiled together: a batch includes them by their
 # paths from the project's folder, and ccache finds it from any checkout. Names that are local to a file must therefore
 # differ from others in their module.
 set(EGGSHIFT_BATCH 12 CACHE STRING "How many files are compiled together. 1: each by itself")

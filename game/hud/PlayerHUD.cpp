@@ -27,7 +27,7 @@ COMPONENT_CLASS(PlayerHUD) {
 }
 
 void PlayerHUD::Awake() {
-    if (const PlayerHUD* other = s_instance->Get())
+    if (const PlayerHUD* other = Instance())
         LogError("[PlayerHUD] Two HUDs in the scene ('{}' and '{}').", other->gameObject.name,
                  gameObject.name);
     *s_instance = this;

@@ -21,7 +21,7 @@ void SleepScreen::Awake() {
 }
 
 float SleepScreen::Request(const Component* owner) {
-    SleepScreen* screen = s_instance->Get();
+    SleepScreen* screen = Instance();
     if (!screen) return 0;
     std::vector<const Component*>& claims = screen->_claims;
     if (std::find(claims.begin(), claims.end(), owner) == claims.end()) claims.push_back(owner);
@@ -30,7 +30,7 @@ float SleepScreen::Request(const Component* owner) {
 }
 
 void SleepScreen::Release(const Component* owner, bool linger) {
-    SleepScreen* screen = s_instance->Get();
+    SleepScreen* screen = Instance();
     if (!screen) return;
     std::erase(screen->_claims, owner);
     if (!screen->_claims.empty() || !screen->_up) return;

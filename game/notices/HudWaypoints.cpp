@@ -44,7 +44,7 @@ void HudWaypoints::OnDestroy() {
 // Raising
 
 HudWaypoints* HudWaypoints::Find(std::string_view what, const std::string& id) {
-    HudWaypoints* hud = s_instance->Get();
+    HudWaypoints* hud = Instance();
     if (!hud)
         LogError("[HudWaypoints] no HudWaypoints on HUD canvas, {} '{}' dropped", what, id);
     else if (id.empty())
@@ -120,24 +120,24 @@ void HudWaypoints::Remove(size_t index) {
 }
 
 void HudWaypoints::Clear(const std::string& id) {
-    HudWaypoints* hud = s_instance->Get();
+    HudWaypoints* hud = Instance();
     for (size_t i = hud ? hud->_waypoints.size() : 0; i-- > 0;)
         if (hud->_waypoints[i].id == id) hud->Remove(i);
 }
 
 void HudWaypoints::ClearAll() {
-    if (HudWaypoints* hud = s_instance->Get())
+    if (HudWaypoints* hud = Instance())
         while (!hud->_waypoints.empty()) hud->Remove(hud->_waypoints.size() - 1);
 }
 
 bool HudWaypoints::IsShowing(const std::string& id) {
-    const HudWaypoints* hud = s_instance->Get();
+    const HudWaypoints* hud = Instance();
     return hud && std::any_of(hud->_waypoints.begin(), hud->_waypoints.end(),
                               [&](auto& each) { return each.id == id && !each.reached; });
 }
 
 void HudWaypoints::MarkDone(const std::string& id) {
-    HudWaypoints* hud = s_instance->Get();
+    HudWaypoints* hud = Instance();
     if (!hud || id.empty()) return;
     ClearDone(id);
     hud->_doneIds.push_back(id);
@@ -147,7 +147,7 @@ void HudWaypoints::MarkDone(const std::string& id) {
 }
 
 void HudWaypoints::ClearDone(const std::string& id) {
-    if (HudWaypoints* hud = s_instance->Get()) std::erase(hud->_doneIds, id);
+    if (HudWaypoints* hud = Instance()) std::erase(hud->_doneIds, id);
 }
 
 // Each frame

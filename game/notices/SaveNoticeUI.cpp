@@ -15,7 +15,7 @@ void SaveNoticeUI::Awake() {
 }
 
 void SaveNoticeUI::Show() {
-    SaveNoticeUI* notice = s_instance->Get();
+    SaveNoticeUI* notice = Instance();
     if (!notice) return LogError("[SaveNoticeUI] Saved but no SaveNoticeUI in scene");
     notice->_showing.Stop();
     notice->_showing = notice->StartRoutine(notice->ShowForAWhile());

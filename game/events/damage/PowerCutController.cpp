@@ -19,7 +19,7 @@ COMPONENT_CLASS(PowerCutController) {
 bool PowerCutController::IsPowerCut() { return *s_instance && (*s_instance)->_reasons != 0; }
 
 void PowerCutController::SetReason(PowerCutReason reason, bool on) {
-    PowerCutController* mains = s_instance->Get();
+    PowerCutController* mains = Instance();
     if (!mains) return;
     uint32_t before = mains->_reasons, now = on ? before | uint32_t(reason) : before & ~uint32_t(reason);
     mains->_reasons = now;
