@@ -36,12 +36,12 @@ void PassFilter::Set(Kind kind, float cutoff, float resonance) {
 
 void PassFilter::Process(float* samples, int frames, int channel) {
     auto [s1, s2] = _state[size_t(channel)];
+    float b0 = _b0, a1 = _a1, a2 = _a2, c1 = float(_b1 - double(a1) * b0), c2 = float(_b2 - double(a2) * b0);
     for (int i = 0; i < frames; ++i) {
-        float x = samples[i];
-        float y = _b0 * x + s1;
-        s1 = _b1 * x + s2 - _a1 * y;
-        s2 = _b2 * x - _a2 * y;
-        samples[i] = y;
+        float x = samples[i], before = s1;
+        samples[i] = b0 * x + before;
+        s1 = c1 * x + s2 - a1 * before;
+        s2 = c2 * x - a2 * before;
     }
     _state[size_t(channel)] = {s1, s2};
 }
