@@ -15,35 +15,61 @@ void PassFilter::Set(Kind kind, float cutoff, float resonance) {
     float turn = 2 * Pi * Clamp(cutoff, 10.0f, SampleRate * 0.49f) / SampleRate;
     float cosine = Cos(turn), width = Sin(turn) / (2 * 0.70710678f * Max(resonance, 0.1f));
     float scale = 1 / (1 + width);
-    _a1 = -2 * cosine * scale;
-    _a2 = (1 - width) * scale;
+    _back1 = -2 * cosine * scale;
+    _back2 = (1 - width) * scale;
+    float first = 0, second = 1; // how loud the last two samples are beside the current one
     switch (kind) {
     case LowPass:
-        _b1 = (1 - cosine) * scale;
-        _b0 = _b2 = _b1 / 2;
+        _through = (1 - cosine) / 2 * scale;
+        first = 2;
         break;
     case HighPass:
-        _b1 = -(1 + cosine) * scale;
-        _b0 = _b2 = -_b1 / 2;
+        _through = (1 + cosine) / 2 * scale;
+        first = -2;
         break;
     case BandPass:
-        _b0 = width * scale;
-        _b1 = 0;
-        _b2 = -_b0;
+        _through = width * scale;
+        second = -1;
         break;
     }
+    _in1 = (first - _back1) * _through;
+    _in2 = (second - _back2) * _through;
+}
+
+// Both states follow from the last ones. Waiting for the result, too, would take half as long again.
+float PassFilter::Next(State& state, float sample) const {
+    auto [a, b] = state;
+    state = {_in1 * sample + b - _back1 * a, _in2 * sample - _back2 * a};
+    return _through * sample + a;
 }
 
 void PassFilter::Process(float* samples, int frames, int channel) {
-    auto [s1, s2] = _state[size_t(channel)];
-    float b0 = _b0, a1 = _a1, a2 = _a2, c1 = float(_b1 - double(a1) * b0), c2 = float(_b2 - double(a2) * b0);
-    for (int i = 0; i < frames; ++i) {
-        float x = samples[i], before = s1;
-        samples[i] = b0 * x + before;
-        s1 = c1 * x + s2 - a1 * before;
-        s2 = c2 * x - a2 * before;
-    }
-    _state[size_t(channel)] = {s1, s2};
+    const PassFilter filter = *this;
+    State state = _state[size_t(channel)];
+    for (int i = 0; i < frames; ++i) samples[i] = filter.Next(state, samples[i]);
+    _state[size_t(channel)] = state;
+}
+
+void PassFilters::Set(float lowPass, float highPass, float lowPassResonance, float highPassResonance) {
+    bool low = lowPass < 20000 || lowPassResonance > 1, high = highPass > 10 || highPassResonance > 1;
+    _isOpen = !low && !high;
+    if (low)
+        _low.Set(PassFilter::LowPass, lowPass, lowPassResonance);
+    else
+        _low = {};
+    if (high)
+        _high.Set(PassFilter::HighPass, highPass, highPassResonance);
+    else
+        _high = {};
+}
+
+void PassFilters::Process(float* samples, int frames, int channel) {
+    if (_isOpen) return;
+    const PassFilter low = _low, high = _high;
+    PassFilter::State lowState = low._state[size_t(channel)], highState = high._state[size_t(channel)];
+    for (int i = 0; i < frames; ++i) samples[i] = high.Next(highState, low.Next(lowState, samples[i]));
+    _low._state[size_t(channel)] = lowState;
+    _high._state[size_t(channel)] = highState;
 }
 
 namespace {

@@ -18,13 +18,28 @@ public:
     enum Kind { LowPass, HighPass, BandPass };
     void Set(Kind kind, float cutoff, float resonance);
     void Process(float* samples, int frames, int channel = 0);
-    void Reset() { _state = {}; }
 
 private:
+    friend class PassFilters;
+    using State = std::array<float, 2>;
+    float Next(State& state, float sample) const;
+
     float _cutoff = 0, _resonance = 0;
     Kind _kind = LowPass;
-    float _b0 = 1, _b1 = 0, _b2 = 0, _a1 = 0, _a2 = 0;
-    std::array<std::array<float, 2>, 2> _state{};
+    float _through = 1, _in1 = 0, _back1 = 0, _in2 = 0, _back2 = 0; // at first, everything goes through
+    std::array<State, 2> _state{};
+};
+
+// A low-pass followed by a high-pass. Both at once take hardly longer than one.
+class PassFilters {
+public:
+    void Set(float lowPass, float highPass, float lowPassResonance = 1, float highPassResonance = 1);
+    void Process(float* samples, int frames, int channel);
+    void Reset() { _low = _high = {}; }
+
+private:
+    PassFilter _low, _high;
+    bool _isOpen = true; // changes nothing
 };
 
 struct EchoSettings {

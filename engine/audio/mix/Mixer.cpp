@@ -6,7 +6,6 @@
 #include <emmintrin.h>
 
 namespace {
-constexpr float Neutral = 20000; // from here up, a low-pass changes nothing
 constexpr int TailFrames = SampleRate / 10;
 constexpr float Quiet = 1e-4f; // -80 dB
 
@@ -288,8 +287,7 @@ void Mixer::ApplyEffects(VoiceFrame& frame, Source& source) {
 
     // A voice that starts again starts without remains of its last sound.
     if (!voice._sounding) {
-        voice._lowPass.Reset();
-        voice._highPass.Reset();
+        voice._filters.Reset();
         voice._lowPassCutoff = settings.lowPass;
         voice._highPassCutoff = settings.highPass;
     }
@@ -307,16 +305,11 @@ void Mixer::ApplyEffects(VoiceFrame& frame, Source& source) {
 
     voice._lowPassCutoff = Glide(voice._lowPassCutoff, settings.lowPass);
     voice._highPassCutoff = Glide(voice._highPassCutoff, settings.highPass);
+    voice._filters.Set(voice._lowPassCutoff, voice._highPassCutoff, settings.lowPassResonance,
+                       settings.highPassResonance);
     for (int c = 0; c < channels; ++c) {
         if (settings.distortion > 0) Distort(settings.distortion, samples[c], frames);
-        if (voice._lowPassCutoff < Neutral || settings.lowPassResonance > 1) {
-            voice._lowPass.Set(PassFilter::LowPass, voice._lowPassCutoff, settings.lowPassResonance);
-            voice._lowPass.Process(samples[c], frames, c);
-        }
-        if (voice._highPassCutoff > 10 || settings.highPassResonance > 1) {
-            voice._highPass.Set(PassFilter::HighPass, voice._highPassCutoff, settings.highPassResonance);
-            voice._highPass.Process(samples[c], frames, c);
-        }
+        voice._filters.Process(samples[c], frames, c);
     }
 
     // An effect that is switched on starts without remains of the last time.
@@ -386,17 +379,9 @@ void Mixer::MixGroups(int frames) {
             for (int i = 0; i < frames; ++i) both[i] = 0.5f * (bus.left[i] + bus.right[i]);
             bus.reverb->Process(group.reverb, both, bus.left, bus.right, frames);
         }
-        for (float* samples : {bus.left, bus.right}) {
-            int channel = samples == bus.right;
-            if (group.lowPass < Neutral) {
-                bus.lowPass.Set(PassFilter::LowPass, group.lowPass, 1);
-                bus.lowPass.Process(samples, frames, channel);
-            }
-            if (group.highPass > 10) {
-                bus.highPass.Set(PassFilter::HighPass, group.highPass, 1);
-                bus.highPass.Process(samples, frames, channel);
-            }
-        }
+        bus.filters.Set(group.lowPass, group.highPass);
+        bus.filters.Process(bus.left, frames, 0);
+        bus.filters.Process(bus.right, frames, 1);
 
         float from = bus.volume < 0 ? group.volume : bus.volume;
         bus.volume = group.volume;
