@@ -25,13 +25,6 @@ float Peak(const float* samples, int frames) {
     return peak;
 }
 
-// Adds samples at a level that changes linearly.
-void AddGliding(float* to, const float* samples, int frames, float from, float target) {
-    if (from == 0 && target == 0) return;
-    float step = (target - from) / float(frames);
-    for (int i = 0; i < frames; ++i) to[i] += samples[i] * (from + step * float(i));
-}
-
 // Where a filter should be after this block, on its way to its target.
 float Glide(float cutoff, float target) {
     float ratio = target / cutoff;
@@ -321,11 +314,8 @@ void Mixer::ApplyEffects(VoiceFrame& frame, Source& source) {
 
     if (voice._chorusOn) voice._chorus->Process(*settings.chorus, samples, channels, frames);
     if (voice._echoOn) voice._echo->Process(*settings.echo, samples, channels, frames);
-    for (int c = 0; voice._reverbOn && c < channels; ++c) {
-        float dry[BlockFrames];
-        std::copy_n(samples[c], frames, dry);
-        voice._reverb[c]->Process(*settings.reverb, dry, samples[c], nullptr, frames);
-    }
+    for (int c = 0; voice._reverbOn && c < channels; ++c)
+        voice._reverb[c]->Process(*settings.reverb, samples[c], samples[c], nullptr, frames);
 }
 
 void Mixer::MixInto(Bus& bus, VoiceFrame& frame, bool heard, Source& source) {
