@@ -6,6 +6,12 @@
 
 float ToGain(float decibels) { return decibels <= -80 ? 0 : Pow(10, decibels / 20); }
 
+void AddGliding(float* to, const float* samples, int frames, float from, float target) {
+    if (from == 0 && target == 0) return;
+    float step = (target - from) / float(frames);
+    for (int i = 0; i < frames; ++i) to[i] += samples[i] * (from + step * float(i));
+}
+
 void PassFilter::Set(Kind kind, float cutoff, float resonance) {
     if (kind == _kind && cutoff == _cutoff && resonance == _resonance) return;
     _kind = kind;
@@ -15,63 +21,100 @@ void PassFilter::Set(Kind kind, float cutoff, float resonance) {
     float turn = 2 * Pi * Clamp(cutoff, 10.0f, SampleRate * 0.49f) / SampleRate;
     float cosine = Cos(turn), width = Sin(turn) / (2 * 0.70710678f * Max(resonance, 0.1f));
     float scale = 1 / (1 + width);
-    _a1 = -2 * cosine * scale;
-    _a2 = (1 - width) * scale;
+    _back1 = -2 * cosine * scale;
+    _back2 = (1 - width) * scale;
+    float first = 0, second = 1; // how loud the last two samples are beside the current one
     switch (kind) {
     case LowPass:
-        _b1 = (1 - cosine) * scale;
-        _b0 = _b2 = _b1 / 2;
+        _through = (1 - cosine) / 2 * scale;
+        first = 2;
         break;
     case HighPass:
-        _b1 = -(1 + cosine) * scale;
-        _b0 = _b2 = -_b1 / 2;
+        _through = (1 + cosine) / 2 * scale;
+        first = -2;
         break;
     case BandPass:
-        _b0 = width * scale;
-        _b1 = 0;
-        _b2 = -_b0;
+        _through = width * scale;
+        second = -1;
         break;
     }
+    _in1 = (first - _back1) * _through;
+    _in2 = (second - _back2) * _through;
+}
+
+// Both states follow from the last ones. Waiting for the result, too, would take half as long again.
+float PassFilter::Next(State& state, float sample) const {
+    auto [a, b] = state;
+    state = {_in1 * sample + b - _back1 * a, _in2 * sample - _back2 * a};
+    return _through * sample + a;
 }
 
 void PassFilter::Process(float* samples, int frames, int channel) {
-    auto [s1, s2] = _state[size_t(channel)];
-    for (int i = 0; i < frames; ++i) {
-        float x = samples[i];
-        float y = _b0 * x + s1;
-        s1 = _b1 * x + s2 - _a1 * y;
-        s2 = _b2 * x - _a2 * y;
-        samples[i] = y;
+    const PassFilter filter = *this;
+    State state = _state[size_t(channel)];
+    for (int i = 0; i < frames; ++i) samples[i] = filter.Next(state, samples[i]);
+    _state[size_t(channel)] = state;
+}
+
+void PassFilters::Set(float lowPass, float highPass, float lowPassResonance, float highPassResonance) {
+    bool low = lowPass < 20000 || lowPassResonance > 1, high = highPass > 10 || highPassResonance > 1;
+    _isOpen = !low && !high;
+    if (low)
+        _low.Set(PassFilter::LowPass, lowPass, lowPassResonance);
+    else
+        _low = {};
+    if (high)
+        _high.Set(PassFilter::HighPass, highPass, highPassResonance);
+    else
+        _high = {};
+}
+
+void PassFilters::Process(float* samples, int frames, int channel) {
+    if (_isOpen) return;
+    const PassFilter low = _low, high = _high;
+    PassFilter::State lowState = low._state[size_t(channel)], highState = high._state[size_t(channel)];
+    for (int i = 0; i < frames; ++i) samples[i] = high.Next(highState, low.Next(lowState, samples[i]));
+    _low._state[size_t(channel)] = lowState;
+    _high._state[size_t(channel)] = highState;
+}
+
+void DelayLine::Reserve(float longest) {
+    size_t size = 1024;
+    while (float(size) <= longest + BlockFrames) size *= 2;
+    if (size <= _mask + 1) return;
+    _ring.assign(size + BlockFrames + 1, 0.0f);
+    _mask = size - 1;
+}
+
+void DelayLine::Clear() { std::fill(_ring.begin(), _ring.end(), 0.0f); }
+
+void DelayLine::Write(const float* samples, int frames) {
+    size_t first = _at & _mask, run = std::min(size_t(frames), _mask + 1 - first);
+    std::copy_n(samples, run, &_ring[first]);
+    std::copy_n(samples + run, size_t(frames) - run, &_ring[0]);
+    if (((first + size_t(frames)) & _mask) <= 2 * BlockFrames) // the first block has changed
+        std::copy_n(&_ring[0], BlockFrames + 1, &_ring[_mask + 1]);
+}
+
+void DelayLine::Read(float* samples, int frames, float delay, float step) const {
+    // Each value lies between two neighbours. They move along with it until the delay passes a whole number.
+    for (int done = 0; done < frames;) {
+        float now = delay + step * float(done), part = now - float(int(now));
+        float most = Min(float(frames - done - 1), (step < 0 ? part : 1 - part) / Abs(step));
+        const float* far = Ago(int(now) + 1 - done);
+        float* to = samples + done;
+        for (int i = 0; i <= int(most); ++i)
+            to[i] = far[i + 1] + (far[i] - far[i + 1]) * (part + step * float(i));
+        done += int(most) + 1;
     }
-    _state[size_t(channel)] = {s1, s2};
-}
-
-namespace {
-
-// The value between two samples of a ring, `delay` samples before `at`. The ring's size is a power of two.
-float Behind(const std::vector<float>& ring, size_t at, float delay) {
-    int whole = int(delay);
-    size_t mask = ring.size() - 1, index = at - size_t(whole);
-    float part = delay - float(whole);
-    float near = ring[index & mask], far = ring[(index - 1) & mask];
-    return near + (far - near) * part;
-}
-
-void Reserve(std::vector<float>& ring, float delay) {
-    size_t size = std::max<size_t>(ring.size(), 1024);
-    while (float(size) < delay + 4) size *= 2;
-    if (size != ring.size()) ring.assign(size, 0.0f);
-}
-
-void Silence(std::vector<float>& line) { std::fill(line.begin(), line.end(), 0.0f); }
 }
 
 Echo::Echo(float delay) {
-    for (auto& line : _lines) Reserve(line, delay * (SampleRate / 1000.0f));
+    for (DelayLine& line : _lines) line.Reserve(delay * (SampleRate / 1000.0f));
 }
 
 void Echo::Clear() {
-    for (auto& line : _lines) Silence(line);
+    for (DelayLine& line : _lines) line.Clear();
     _delay = 0;
 }
 
@@ -79,30 +122,34 @@ void Echo::Process(const EchoSettings& settings, float* const* channels, int cha
     float target = Round(Clamp(settings.delay, 1.0f, 5000.0f) * (SampleRate / 1000.0f));
     if (_delay == 0) _delay = target;
     float step = (target - _delay) / float(frames);
-    int steady = int(target);
     for (int c = 0; c < channelCount; ++c) {
-        std::vector<float>& line = _lines[size_t(c)];
-        Reserve(line, Max(target, _delay));
-        float* samples = channels[c];
-        size_t mask = line.size() - 1;
-        for (int i = 0; i < frames; ++i) {
-            size_t at = _at + size_t(i);
-            float echo = step == 0 ? line[(at - size_t(steady)) & mask]
-                                   : Behind(line, at, _delay + step * float(i + 1));
-            line[at & mask] = samples[i] + echo * settings.decayRatio;
-            samples[i] = samples[i] * settings.dryMix + echo * settings.wetMix;
+        DelayLine& line = _lines[size_t(c)];
+        line.Reserve(Max(target, _delay));
+        for (int done = 0; done < frames;) {
+            // Up to where these samples are heard again
+            float delay = _delay + step * float(done + 1);
+            int run = int(Min(float(frames - done), Min(delay, target) - 1));
+            float echo[BlockFrames], *samples = channels[c] + done;
+            line.Read(echo, run, delay, step);
+            for (int i = 0; i < run; ++i) {
+                float sample = samples[i];
+                samples[i] = sample * settings.dryMix + echo[i] * settings.wetMix;
+                echo[i] = sample + echo[i] * settings.decayRatio;
+            }
+            line.Write(echo, run);
+            line.Advance(run);
+            done += run;
         }
     }
-    _at += size_t(frames);
     _delay = target;
 }
 
 Chorus::Chorus() {
-    for (auto& line : _lines) Reserve(line, 2 * 100 * SampleRate / 1000.0f);
+    for (DelayLine& line : _lines) line.Reserve(2 * 100 * SampleRate / 1000.0f);
 }
 
 void Chorus::Clear() {
-    for (auto& line : _lines) Silence(line);
+    for (DelayLine& line : _lines) line.Clear();
 }
 
 void Chorus::Process(const ChorusSettings& settings, float* const* channels, int channelCount, int frames) {
@@ -116,20 +163,19 @@ void Chorus::Process(const ChorusSettings& settings, float* const* channels, int
         if (from[voice] == 0) from[voice] = _delays[voice];
         step[voice] = (_delays[voice] - from[voice]) / float(frames);
     }
+    const float wet[] = {settings.wetMix1, settings.wetMix2, settings.wetMix3};
     for (int c = 0; c < channelCount; ++c) {
-        std::vector<float>& line = _lines[size_t(c)];
+        DelayLine& line = _lines[size_t(c)];
         float* samples = channels[c];
-        size_t mask = line.size() - 1;
-        for (int i = 0; i < frames; ++i) {
-            size_t at = _at + size_t(i);
-            line[at & mask] = samples[i];
-            samples[i] = samples[i] * settings.dryMix +
-                         Behind(line, at, from[0] + step[0] * float(i)) * settings.wetMix1 +
-                         Behind(line, at, from[1] + step[1] * float(i)) * settings.wetMix2 +
-                         Behind(line, at, from[2] + step[2] * float(i)) * settings.wetMix3;
+        line.Write(samples, frames);
+        for (int i = 0; i < frames; ++i) samples[i] *= settings.dryMix;
+        for (size_t voice = 0; voice < 3; ++voice) {
+            float delayed[BlockFrames];
+            line.Read(delayed, frames, from[voice], step[voice]);
+            AddGliding(samples, delayed, frames, wet[voice], wet[voice]);
         }
+        line.Advance(frames);
     }
-    _at += size_t(frames);
 }
 
 void Distort(float level, float* samples, int frames) {
@@ -156,7 +202,8 @@ float Damping(float gain, float frequency) {
 }
 }
 
-RoomReverb::RoomReverb() : _preDelay(PreDelay) {
+RoomReverb::RoomReverb() {
+    _preDelay.Reserve(PreDelay);
     for (size_t i = 0; i < _diffusers.size(); ++i) _diffusers[i].line.resize(DiffuserLengths[i]);
     for (size_t i = 0; i < Lines; ++i) _lines[i].resize(LineLengths[i]);
     Apply(_settings);
@@ -164,9 +211,9 @@ RoomReverb::RoomReverb() : _preDelay(PreDelay) {
 
 void RoomReverb::Clear() {
     _early = _earlyTarget, _late = _lateTarget;
-    Silence(_preDelay);
-    for (AllPass& diffuser : _diffusers) Silence(diffuser.line);
-    for (auto& line : _lines) Silence(line);
+    _preDelay.Clear();
+    for (AllPass& diffuser : _diffusers) std::fill(diffuser.line.begin(), diffuser.line.end(), 0.0f);
+    for (auto& line : _lines) std::fill(line.begin(), line.end(), 0.0f);
     _damped = {};
     _input = 0;
 }
@@ -204,63 +251,53 @@ void RoomReverb::AllPass::Process(float* samples, int frames, float amount) {
     }
 }
 
-void RoomReverb::Tap(float delay, float gain, float target, float* to, int frames) const {
-    float step = (target - gain) / float(frames);
-    size_t from = (_preAt - size_t(Min(delay * SampleRate, PreDelay - BlockFrames - 1))) & (PreDelay - 1);
-    for (int done = 0; done < frames; from = 0) {
-        int end = std::min(frames, done + int(PreDelay - from)); // of the ring, or of the block
-        const float* samples = _preDelay.data() + from - done;
-        for (int i = done; i < end; ++i) to[i] += (gain + step * float(i)) * samples[i];
-        done = end;
-    }
-}
-
-// Four lines at once, so that their sums don't wait for each other.
-void RoomReverb::Damp(float* const* line, size_t frames, size_t first) {
-    float *a = line[0], *b = line[1], *c = line[2], *d = line[3];
-    const float* damping = &_damping[first];
-    float da = damping[0], db = damping[1], dc = damping[2], dd = damping[3];
-    float fa = _feedback[first] * (1 - da), fb = _feedback[first + 1] * (1 - db);
-    float fc = _feedback[first + 2] * (1 - dc), fd = _feedback[first + 3] * (1 - dd);
-    float ya = _damped[first], yb = _damped[first + 1], yc = _damped[first + 2], yd = _damped[first + 3];
-    for (size_t i = 0; i < frames; ++i) {
-        a[i] = ya = fa * a[i] + da * ya;
-        b[i] = yb = fb * b[i] + db * yb;
-        c[i] = yc = fc * c[i] + dc * yc;
-        d[i] = yd = fd * d[i] + dd * yd;
-    }
-    _damped[first] = ya, _damped[first + 1] = yb, _damped[first + 2] = yc, _damped[first + 3] = yd;
+// All lines at once, so that their sums don't wait for each other.
+void RoomReverb::Damp(float* const* line, size_t frames) {
+    std::array<float, Lines> damping = _damping, gain, y = _damped;
+    for (size_t l = 0; l < Lines; ++l) gain[l] = _feedback[l] * (1 - damping[l]);
+    for (size_t i = 0; i < frames; ++i)
+        for (size_t l = 0; l < Lines; ++l) line[l][i] = y[l] = gain[l] * line[l][i] + damping[l] * y[l];
+    _damped = y;
 }
 
 void RoomReverb::Process(const ReverbSettings& settings, const float* in, float* left, float* right,
                          int frames) {
     if (settings != _settings) Apply(settings);
 
-    float input = _input, damping = _inputDamping;
-    for (int i = 0; i < frames; ++i) {
-        input = (1 - damping) * in[i] + damping * input;
-        _preDelay[(_preAt + size_t(i)) & (PreDelay - 1)] = input;
-    }
+    float damped[BlockFrames], input = _input, damping = _inputDamping;
+    for (int i = 0; i < frames; ++i) damped[i] = input = (1 - damping) * in[i] + damping * input;
     _input = input;
+    _preDelay.Write(damped, frames);
+    auto ago = [&](float seconds) { return _preDelay.Ago(int(Clamp(seconds * SampleRate, 0.0f, PreDelay))); };
 
-    // Early reflections from the nearest walls, each louder in one ear than in the other.
-    if (_early > 0 || _earlyTarget > 0) {
-        static constexpr float delays[] = {0, 0.0071f, 0.0127f, 0.0211f};
-        static constexpr float gains[] = {0.7f, -0.5f, 0.4f, -0.3f};
-        for (int i = 0; i < 4; ++i)
-            Tap(settings.reflectionsDelay + delays[i], gains[i] * _early, gains[i] * _earlyTarget,
-                i % 2 && right ? right : left, frames);
-        _early = _earlyTarget;
+    // One sound for each ear. If there is only one channel, it gets both together, at another level.
+    float even[BlockFrames], odd[BlockFrames];
+    auto add = [&](float from, float target, float level) {
+        if (right)
+            AddGliding(right, odd, frames, from, target);
+        else
+            for (int i = 0; i < frames; ++i) even[i] = (even[i] + odd[i]) * level;
+        AddGliding(left, even, frames, from, target);
+    };
+
+    // Early reflections from the nearest walls, every other one in the same ear.
+    float delay = settings.reflectionsDelay;
+    const float *a = ago(delay), *b = ago(delay + 0.0071f), *c = ago(delay + 0.0127f),
+                *d = ago(delay + 0.0211f);
+    for (int i = 0; i < frames; ++i) {
+        even[i] = 0.7f * a[i] + 0.4f * c[i];
+        odd[i] = -0.5f * b[i] - 0.3f * d[i];
     }
+    add(_early, _earlyTarget, 1);
+    _early = _earlyTarget;
 
     // Late reverb: smeared by the diffusers, then round and round through the lines.
-    float smeared[BlockFrames] = {};
-    Tap(settings.reflectionsDelay + settings.reverbDelay, 1, 1, smeared, frames);
+    float smeared[BlockFrames];
+    std::copy_n(ago(delay + settings.reverbDelay), frames, smeared);
+    _preDelay.Advance(frames);
     for (size_t i = 0; i < _diffusers.size(); ++i)
         _diffusers[i].Process(smeared, frames, 0.0065f * (i < 2 ? settings.diffusion : settings.density));
 
-    float level = _late, step = (_lateTarget - _late) / float(frames);
-    _late = _lateTarget;
     for (int done = 0; done < frames;) {
         // Up to where the first line reaches its end.
         size_t run = size_t(frames - done);
@@ -268,26 +305,22 @@ void RoomReverb::Process(const ReverbSettings& settings, const float* in, float*
         float* line[Lines];
         for (size_t l = 0; l < Lines; ++l) line[l] = _lines[l].data() + _at[l];
 
-        for (size_t l = 0; l < Lines; l += 4) Damp(line + l, run, l);
+        Damp(line, run);
 
         // All lines are mixed into each other without loss: a quarter of their sum is taken from each.
-        const float* fresh = smeared + done;
-        float even[BlockFrames], odd[BlockFrames];
+        float *added = smeared + done, *e = even + done, *o = odd + done;
 #pragma clang loop vectorize(assume_safety)
         for (size_t i = 0; i < run; ++i) {
-            even[i] = line[0][i] + line[2][i] + line[4][i] + line[6][i];
-            odd[i] = line[1][i] + line[3][i] + line[5][i] + line[7][i];
+            e[i] = line[0][i] + line[2][i] + line[4][i] + line[6][i];
+            o[i] = line[1][i] + line[3][i] + line[5][i] + line[7][i];
+            added[i] = added[i] * 0.35355339f - (e[i] + o[i]) * 0.25f;
         }
         for (float* samples : line)
-            for (size_t i = 0; i < run; ++i)
-                samples[i] += fresh[i] * 0.35355339f - (even[i] + odd[i]) * 0.25f;
-        for (size_t i = 0; i < run; ++i) {
-            float now = level + step * float(done + int(i));
-            left[done + int(i)] += now * (right ? even[i] : (even[i] + odd[i]) * 0.70710678f);
-            if (right) right[done + int(i)] += now * odd[i];
-        }
+            for (size_t i = 0; i < run; ++i) samples[i] += added[i];
         for (size_t l = 0; l < Lines; ++l) _at[l] = (_at[l] + run) % _lines[l].size();
         done += int(run);
     }
-    _preAt += size_t(frames);
+
+    add(_late, _lateTarget, 0.70710678f);
+    _late = _lateTarget;
 }

@@ -12,19 +12,56 @@ constexpr int BlockFrames = 256;
 
 float ToGain(float decibels); // silence from -80 dB down
 
+// Adds samples at a level that changes linearly.
+void AddGliding(float* to, const float* samples, int frames, float from, float target);
+
 // A second-order low-pass, high-pass or band-pass. Resonance 1 is flat up to the cutoff.
 class PassFilter {
 public:
     enum Kind { LowPass, HighPass, BandPass };
     void Set(Kind kind, float cutoff, float resonance);
     void Process(float* samples, int frames, int channel = 0);
-    void Reset() { _state = {}; }
 
 private:
+    friend class PassFilters;
+    using State = std::array<float, 2>;
+    float Next(State& state, float sample) const;
+
     float _cutoff = 0, _resonance = 0;
     Kind _kind = LowPass;
-    float _b0 = 1, _b1 = 0, _b2 = 0, _a1 = 0, _a2 = 0;
-    std::array<std::array<float, 2>, 2> _state{};
+    float _through = 1, _in1 = 0, _back1 = 0, _in2 = 0, _back2 = 0; // at first, everything goes through
+    std::array<State, 2> _state{};
+};
+
+// A low-pass followed by a high-pass. Both at once take hardly longer than one.
+class PassFilters {
+public:
+    void Set(float lowPass, float highPass, float lowPassResonance = 1, float highPassResonance = 1);
+    void Process(float* samples, int frames, int channel);
+    void Reset() { _low = _high = {}; }
+
+private:
+    PassFilter _low, _high;
+    bool _isOpen = true; // changes nothing
+};
+
+// Remembers the latest samples of a stream.
+class DelayLine {
+public:
+    void Reserve(float longest); // delay, in samples. Forgets everything if it has to allocate memory
+    void Clear();
+
+    void Write(const float* samples, int frames); // the next ones
+    void Advance(int frames) { _at += size_t(frames); }
+
+    // What came `delay` samples before the next ones: a whole block, where each sample can be delayed by `step`
+    // more than the last.
+    const float* Ago(int delay) const { return &_ring[(_at - size_t(delay)) & _mask]; }
+    void Read(float* samples, int frames, float delay, float step) const;
+
+private:
+    std::vector<float> _ring; // repeats its first block at its end, so that each block is in one piece
+    size_t _mask = 0, _at = 0;
 };
 
 struct EchoSettings {
@@ -40,8 +77,7 @@ public:
     void Process(const EchoSettings& settings, float* const* channels, int channelCount, int frames);
 
 private:
-    std::array<std::vector<float>, 2> _lines;
-    size_t _at = 0;
+    std::array<DelayLine, 2> _lines;
     float _delay = 0; // samples; glides, so that a change bends the tone instead of clicking
 };
 
@@ -60,8 +96,7 @@ public:
     void Process(const ChorusSettings& settings, float* const* channels, int channelCount, int frames);
 
 private:
-    std::array<std::vector<float>, 2> _lines;
-    size_t _at = 0;
+    std::array<DelayLine, 2> _lines;
     float _phase = 0;
     std::array<float, 3> _delays{};
 };
@@ -78,7 +113,7 @@ public:
 
 private:
     static constexpr int Lines = 8;
-    static constexpr size_t PreDelay = 32768;
+    static constexpr float PreDelay = 32000; // samples
 
     struct AllPass {
         std::vector<float> line;
@@ -86,8 +121,7 @@ private:
         void Process(float* samples, int frames, float amount);
     };
     void Apply(const ReverbSettings& settings);
-    void Damp(float* const* line, size_t frames, size_t first);
-    void Tap(float delay, float gain, float target, float* to, int frames) const;
+    void Damp(float* const* line, size_t frames);
 
     ReverbSettings _settings;
     float _inputDamping = 0, _input = 0;
@@ -95,8 +129,7 @@ private:
     float _earlyTarget = 0, _lateTarget = 0;
     std::array<float, Lines> _feedback{}, _damping{}, _damped{};
 
-    std::vector<float> _preDelay;
-    size_t _preAt = 0;
+    DelayLine _preDelay;
     std::array<AllPass, 4> _diffusers;
     std::array<std::vector<float>, Lines> _lines;
     std::array<size_t, Lines> _at{};

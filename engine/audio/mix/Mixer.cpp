@@ -6,7 +6,6 @@
 #include <emmintrin.h>
 
 namespace {
-constexpr float Neutral = 20000; // from here up, a low-pass changes nothing
 constexpr int TailFrames = SampleRate / 10;
 constexpr float Quiet = 1e-4f; // -80 dB
 
@@ -24,13 +23,6 @@ float Peak(const float* samples, int frames) {
     float peak = 0;
     for (int i = 0; i < frames; ++i) peak = Max(peak, Abs(samples[i]));
     return peak;
-}
-
-// Adds samples at a level that changes linearly.
-void AddGliding(float* to, const float* samples, int frames, float from, float target) {
-    if (from == 0 && target == 0) return;
-    float step = (target - from) / float(frames);
-    for (int i = 0; i < frames; ++i) to[i] += samples[i] * (from + step * float(i));
 }
 
 // Where a filter should be after this block, on its way to its target.
@@ -204,14 +196,13 @@ bool Mixer::ReadPlaybacks(VoiceFrame& frame, Source& source) {
 }
 
 namespace {
-// How much each of four consecutive samples counts at a point between the middle two, 0 <= t < 1.
-__m128 Weights(float t) {
-    const __m128 cubic = _mm_setr_ps(-0.5f, 1.5f, -1.5f, 0.5f), square = _mm_setr_ps(1, -2.5f, 2, -0.5f);
-    const __m128 linear = _mm_setr_ps(-0.5f, 0, 0.5f, 0), fixed = _mm_setr_ps(0, 1, 0, 0);
-    __m128 at = _mm_set1_ps(t);
-    __m128 sum = _mm_add_ps(_mm_mul_ps(cubic, at), square);
-    sum = _mm_add_ps(_mm_mul_ps(sum, at), linear);
-    return _mm_add_ps(_mm_mul_ps(sum, at), fixed);
+using Neighbours = std::array<float, 4>;
+
+// A smooth curve between the middle two, with the slopes of their neighbours; 0 <= t < 1.
+float Between(const Neighbours& samples, float t) {
+    auto [a, b, c, d] = samples;
+    float linear = c - a, square = 2 * a - 5 * b + 4 * c - d, cubic = 3 * (b - c) + d - a;
+    return b + 0.5f * t * (linear + t * (square + t * cubic));
 }
 }
 
@@ -227,7 +218,6 @@ void Mixer::ReadClip(Playback& playback, const VoiceSettings& settings, int offs
     }
 
     // Fades over this block where a sound is cut off, or starts in the middle.
-    const int16_t* data = clip.samples.data();
     float level = playback.volume / 32768, levelStep = 0;
     bool inMiddle =
         playback.state == Playback::New ? start > 0 && !playback.exact : playback.state == Playback::Late;
@@ -239,41 +229,45 @@ void Mixer::ReadClip(Playback& playback, const VoiceSettings& settings, int offs
     }
     playback.state = Playback::Begun;
 
-    // Any frame of the clip, even before its start and past its end.
-    auto at = [&](int64_t index, int channel) -> float {
-        if (index < 0 || index >= length) {
-            if (!loops) return 0;
-            index = (index % length + length) % length;
-        }
-        return index < ready ? float(data[index * clip.channels + channel]) : 0;
-    };
+    // Nothing follows the end of a clip that doesn't loop.
+    int heard = count;
+    while (!loops && heard > 0 && start + step * (heard - 1) >= double(length)) --heard;
 
-    for (int channel = 0; channel < source.channels; ++channel) {
-        float* out = source.samples[channel] + offset;
-        int from = std::min(channel, clip.channels - 1);
-        for (int i = 0; i < count; ++i) {
-            double position = start + step * i;
-            int64_t index = int64_t(position);
-            if (index >= length && !loops) break;
-            float t = float(position - double(index));
-
-            // A smooth curve through the two nearest samples, with the slopes of their neighbours.
-            __m128 near;
-            if (index >= 1 && index + 2 < ready) {
-                const int16_t* first = data + (index - 1) * clip.channels + from;
-                int stride = clip.channels;
-                near = _mm_cvtepi32_ps(
-                    _mm_setr_epi32(first[0], first[stride], first[2 * stride], first[3 * stride]));
-            } else {
-                near = _mm_setr_ps(at(index - 1, from), at(index, from), at(index + 1, from),
-                                   at(index + 2, from));
+    int64_t origin = int64_t(start);
+    double part = start - double(origin);
+    auto play = [&](auto near) {
+        for (int channel = 0; channel < source.channels; ++channel) {
+            float* out = source.samples[channel] + offset;
+            int from = std::min(channel, clip.channels - 1);
+#pragma clang loop vectorize(assume_safety)
+            for (int i = 0; i < heard; ++i) {
+                double position = part + step * i;
+                int index = int(position);
+                out[i] +=
+                    (level + levelStep * float(i)) * Between(near(index, from), float(position - index));
             }
-            __m128 weights = Weights(t);
-            near = _mm_mul_ps(near, weights);
-            near = _mm_add_ps(near, _mm_movehl_ps(near, near));
-            float value = _mm_cvtss_f32(near) + _mm_cvtss_f32(_mm_shuffle_ps(near, near, 1));
-            out[i] += (level + levelStep * float(i)) * value;
         }
+    };
+    // Nearly always, all neighbours are there. Then several samples can be computed at once.
+    const int16_t* data = clip.samples.data();
+    if (origin >= 1 && start + step * count + 3 < double(ready)) {
+        data += (origin - 1) * clip.channels;
+        play([data, stride = clip.channels](int index, int channel) -> Neighbours {
+            const int16_t* first = data + index * stride + channel;
+            return {float(first[0]), float(first[stride]), float(first[2 * stride]),
+                    float(first[3 * stride])};
+        });
+    } else {
+        // Any frame, even before the clip's start and past its end.
+        auto sample = [&](int64_t index, int channel) {
+            if (loops && (index < 0 || index >= length)) index = (index % length + length) % length;
+            return index >= 0 && index < ready ? float(data[index * clip.channels + channel]) : 0;
+        };
+        play([&](int index, int channel) -> Neighbours {
+            int64_t at = origin + index;
+            return {sample(at - 1, channel), sample(at, channel), sample(at + 1, channel),
+                    sample(at + 2, channel)};
+        });
     }
     MoveTo(playback, start + step * count, loops);
 }
@@ -286,8 +280,7 @@ void Mixer::ApplyEffects(VoiceFrame& frame, Source& source) {
 
     // A voice that starts again starts without remains of its last sound.
     if (!voice._sounding) {
-        voice._lowPass.Reset();
-        voice._highPass.Reset();
+        voice._filters.Reset();
         voice._lowPassCutoff = settings.lowPass;
         voice._highPassCutoff = settings.highPass;
     }
@@ -305,16 +298,11 @@ void Mixer::ApplyEffects(VoiceFrame& frame, Source& source) {
 
     voice._lowPassCutoff = Glide(voice._lowPassCutoff, settings.lowPass);
     voice._highPassCutoff = Glide(voice._highPassCutoff, settings.highPass);
+    voice._filters.Set(voice._lowPassCutoff, voice._highPassCutoff, settings.lowPassResonance,
+                       settings.highPassResonance);
     for (int c = 0; c < channels; ++c) {
         if (settings.distortion > 0) Distort(settings.distortion, samples[c], frames);
-        if (voice._lowPassCutoff < Neutral || settings.lowPassResonance > 1) {
-            voice._lowPass.Set(PassFilter::LowPass, voice._lowPassCutoff, settings.lowPassResonance);
-            voice._lowPass.Process(samples[c], frames, c);
-        }
-        if (voice._highPassCutoff > 10 || settings.highPassResonance > 1) {
-            voice._highPass.Set(PassFilter::HighPass, voice._highPassCutoff, settings.highPassResonance);
-            voice._highPass.Process(samples[c], frames, c);
-        }
+        voice._filters.Process(samples[c], frames, c);
     }
 
     // An effect that is switched on starts without remains of the last time.
@@ -326,11 +314,8 @@ void Mixer::ApplyEffects(VoiceFrame& frame, Source& source) {
 
     if (voice._chorusOn) voice._chorus->Process(*settings.chorus, samples, channels, frames);
     if (voice._echoOn) voice._echo->Process(*settings.echo, samples, channels, frames);
-    for (int c = 0; voice._reverbOn && c < channels; ++c) {
-        float dry[BlockFrames];
-        std::copy_n(samples[c], frames, dry);
-        voice._reverb[c]->Process(*settings.reverb, dry, samples[c], nullptr, frames);
-    }
+    for (int c = 0; voice._reverbOn && c < channels; ++c)
+        voice._reverb[c]->Process(*settings.reverb, samples[c], samples[c], nullptr, frames);
 }
 
 void Mixer::MixInto(Bus& bus, VoiceFrame& frame, bool heard, Source& source) {
@@ -384,17 +369,9 @@ void Mixer::MixGroups(int frames) {
             for (int i = 0; i < frames; ++i) both[i] = 0.5f * (bus.left[i] + bus.right[i]);
             bus.reverb->Process(group.reverb, both, bus.left, bus.right, frames);
         }
-        for (float* samples : {bus.left, bus.right}) {
-            int channel = samples == bus.right;
-            if (group.lowPass < Neutral) {
-                bus.lowPass.Set(PassFilter::LowPass, group.lowPass, 1);
-                bus.lowPass.Process(samples, frames, channel);
-            }
-            if (group.highPass > 10) {
-                bus.highPass.Set(PassFilter::HighPass, group.highPass, 1);
-                bus.highPass.Process(samples, frames, channel);
-            }
-        }
+        bus.filters.Set(group.lowPass, group.highPass);
+        bus.filters.Process(bus.left, frames, 0);
+        bus.filters.Process(bus.right, frames, 1);
 
         float from = bus.volume < 0 ? group.volume : bus.volume;
         bus.volume = group.volume;

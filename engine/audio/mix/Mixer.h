@@ -27,7 +27,7 @@ public:
 private:
     struct Bus {
         float left[BlockFrames], right[BlockFrames], room[BlockFrames];
-        PassFilter lowPass, highPass;
+        PassFilters filters;
         std::unique_ptr<RoomReverb> reverb;
         float volume = -1; // at the end of the last block
     };

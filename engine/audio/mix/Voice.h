@@ -92,7 +92,7 @@ private:
     float _gains[2][3] = {}; // from left and right to the listener's left, right and room
     float _loudness = 0;
     float _lowPassCutoff = 22000, _highPassCutoff = 10;
-    PassFilter _lowPass, _highPass;
+    PassFilters _filters;
     std::unique_ptr<Chorus> _chorus;
     std::unique_ptr<Echo> _echo;
     std::unique_ptr<RoomReverb> _reverb[2];
