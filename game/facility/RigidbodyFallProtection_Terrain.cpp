@@ -4,6 +4,7 @@
 #include "engine/data/Format.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Layers.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 #include "engine/physics/Collider.h"
@@ -144,7 +145,8 @@ const Collider* RigidbodyFallProtection::FindTerrainAround(Vector3 point) const 
 
 bool RigidbodyFallProtection::FindTerrain(Vector3 origin, Vector3 direction, float distance,
                                           RaycastHit& hit) const {
-    return Physics::Raycast(origin, direction, hit, distance, Physics::UsualLayers, Physics::Triggers::Ignore,
+    static const uint32_t ground = Layers::Mask({"Default", "Ground"});
+    return Physics::Raycast(origin, direction, hit, distance, ground, Physics::Triggers::Ignore,
                             [&](const RaycastHit& each) {
                                 const GameObject& object = each.collider->gameObject;
                                 return object.GetInParents<IDiggableTerrain>() &&
