@@ -214,31 +214,24 @@ void Simulation::PutInTree(Collider& collider) {
 void Simulation::SyncCollider(Collider& collider) {
     if (!collider._leaf) return;
     const Transform& transform = collider.transform;
-    if (collider._character) {
-        if (transform.WorldScale() != collider._scale) return Reshape(collider);
-        if (!collider._driven) MoveStanding(collider, transform.Position(), transform.Rotation());
-        return;
-    }
-    Rigidbody* body = FindBody(collider);
-    if (body != collider._body) return Reshape(collider);
+    Rigidbody* body = collider._character ? nullptr : FindBody(collider);
+    // Only something beyond the rounding error counts as a change.
+    bool resized = (transform.WorldScale() - collider._scale).SqrLength() > 1e-8f;
+    if (body != collider._body || resized) return Reshape(collider);
 
     Vector3 position = transform.Position();
     Quaternion rotation = transform.Rotation();
     if (!body) {
-        if (transform.WorldScale() != collider._scale) return Reshape(collider);
-        return MoveStanding(collider, position, rotation);
+        if (!collider._driven) MoveStanding(collider, position, rotation);
+        return;
     }
-    // On a body's child, only something beyond the rounding error counts as a move. Far from the origin, that
-    // error is large.
-    float error = 1e-4f + 1e-6f * position.Length();
-    float tolerance = error * error;
+    float error = 1e-4f + 1e-6f * position.Length(); // large when far from the origin
     Quaternion toBody = body->transform.Rotation().Inverse();
     position = toBody * (position - body->transform.Position());
-    rotation = toBody * rotation;
-    bool same = (position - collider._localPosition).SqrLength() < tolerance &&
-                1 - Abs(Dot(rotation, collider._localRotation)) < 1e-6f &&
-                (transform.WorldScale() - collider._scale).SqrLength() < tolerance;
-    if (!same) Reshape(collider);
+    Quaternion turn = toBody * rotation * collider._localRotation.Inverse();
+    if ((position - collider._localPosition).SqrLength() > error * error ||
+        Vector3(turn.x, turn.y, turn.z).SqrLength() > 2e-6f)
+        Reshape(collider);
 }
 
 // Characters
@@ -329,12 +322,10 @@ void Simulation::Sync() {
                     SyncCollider(static_cast<Collider&>(*component));
     }
     // Colliders that were added in rows, as a scene's are, make a bad tree. A few at a time are no reason to
-    // stop for it.
+    // stop for it, and sorting them in one by one only makes it worse.
     if (_newLeaves > 64 && _newLeaves > _tree.m_leaves / 4) {
         _tree.optimizeTopDown();
         world->Balance();
-    } else if (_newLeaves > 0) {
-        _tree.optimizeIncremental(_newLeaves * 2);
     }
     _newLeaves = 0;
 }
@@ -344,6 +335,5 @@ void Simulation::Step() {
     bodies.PrepareStep();
     world->setGravity(ToBullet(gravity));
     world->stepSimulation(Time::FixedDelta, 0);
-    _tree.optimizeIncremental(1 + _tree.m_leaves / 256);
     bodies.TakePoses();
 }

@@ -4,6 +4,7 @@
 #include "engine/data/Format.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Layers.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 #include "engine/physics/Collider.h"
@@ -20,7 +21,6 @@
 namespace {
 constexpr int StrikesToAct = 2;
 constexpr float ProbeDistance = 60;
-constexpr int MostSkipped = 24; // other colliders in a ray's way
 constexpr double LoadSettleSeconds = 3;
 constexpr float LowestEjection = 3, EjectionClearance = 1;
 constexpr float StepSlackFactor = 2, StepSlackMargin = 0.1f;
@@ -130,31 +130,28 @@ const Collider* RigidbodyFallProtection::FindTerrainAround(Vector3 point) const 
     static constexpr Vector3 Axes[] = {{0, 1, 0}, {0, -1, 0}, {-1, 0, 0}, {1, 0, 0}, {0, 0, 1}, {0, 0, -1}};
     Physics::HitBackFaces both;
     const Collider* terrain = nullptr;
-    int behind = 0;
+    int free = 0;
     for (Vector3 axis : Axes) {
         RaycastHit hit;
-        if (!FindTerrain(point, axis, ProbeDistance, hit)) continue;
+        if (!FindTerrain(point, axis, ProbeDistance, hit)) {
+            if (++free > 3) return nullptr;
+            continue;
+        }
         if (Dot(axis, hit.normal) <= 0) return nullptr;
         if (!terrain) terrain = hit.collider;
-        ++behind;
     }
-    return behind >= 3 ? terrain : nullptr;
+    return terrain;
 }
 
 bool RigidbodyFallProtection::FindTerrain(Vector3 origin, Vector3 direction, float distance,
                                           RaycastHit& hit) const {
-    float travelled = 0;
-    for (int skipped = 0; skipped <= MostSkipped && travelled < distance; ++skipped) {
-        if (!Physics::Raycast(origin + direction * travelled, direction, hit, distance - travelled,
-                              Physics::UsualLayers, Physics::Triggers::Ignore))
-            return false;
-        travelled += hit.distance;
-        hit.distance = travelled;
-        bool own = hit.collider->transform.IsUnder(transform);
-        if (!own && hit.collider->gameObject.GetInParents<IDiggableTerrain>()) return true;
-        travelled += 1e-3f;
-    }
-    return false;
+    static const uint32_t ground = Layers::Mask({"Default", "Ground"});
+    return Physics::Raycast(origin, direction, hit, distance, ground, Physics::Triggers::Ignore,
+                            [&](const RaycastHit& each) {
+                                const GameObject& object = each.collider->gameObject;
+                                return object.GetInParents<IDiggableTerrain>() &&
+                                       !object.transform.IsUnder(transform);
+                            });
 }
 
 // Getting out

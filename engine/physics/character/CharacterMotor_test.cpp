@@ -315,3 +315,16 @@ TEST_CASE("what the motor passes through, pushes and overlaps") {
     course.Run(0.1);
     CHECK(walker.motor.Position().z == doctest::Approx(30));
 }
+
+TEST_CASE("a character who turns on the spot wakes nothing") {
+    Course course;
+    Walker& walker = Walker::Create({0, 0.01f, 0});
+    Rigidbody& beside = SmallWorld::Free(course.Box({0.45f, 0.1f, 0}, {0.2f, 0.2f, 0.2f}));
+    course.Run(3);
+    REQUIRE(beside.IsSleeping());
+    for (int i = 0; i < 50; ++i) {
+        walker.motor.Place(walker.motor.Position(), Quaternion::Euler(0, float(i) * 7, 0));
+        course.Run(0.02);
+        CHECK(beside.IsSleeping());
+    }
+}
