@@ -33,7 +33,9 @@ GameObject& GameObject::Create(std::string name, Transform* parent) {
 
 Scene* GameObject::GetScene() const { return _scene; }
 
-void GameObject::SetLayer(int layer) { _layer = layer; }
+void GameObject::SetLayer(int layer) {
+    if (std::exchange(_layer, layer) != layer) transform.Changed();
+}
 
 void GameObject::SetActive(bool active) {
     if (_activeSelf == active) return;

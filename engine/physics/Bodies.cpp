@@ -31,7 +31,6 @@ void Bodies::Add(Rigidbody& body) {
     Mark(bullet, body);
     RefreshShape(body);
     Place(body, body._position, body._rotation);
-    PutIntoWorld(body);
 }
 
 void Bodies::Remove(Rigidbody& body) {
@@ -55,7 +54,13 @@ void Bodies::PutIntoWorld(Rigidbody& body) {
     if (bullet.isInWorld()) _simulation.world->removeRigidBody(&bullet);
     bullet.setCollisionFlags(btCollisionObject::CF_CUSTOM_MATERIAL_CALLBACK |
                              (body.IsKinematic() ? btCollisionObject::CF_KINEMATIC_OBJECT : 0));
-    _simulation.world->addRigidBody(&bullet);
+    uint32_t layers = 0, touched = 0;
+    for (const Collider* collider : body._colliders) {
+        if (collider->_isTrigger) continue;
+        layers |= 1u << collider->_layer;
+        touched |= _simulation._touched[size_t(collider->_layer)];
+    }
+    _simulation.world->addRigidBody(&bullet, int(layers), int(touched));
     bullet.forceActivationState(ACTIVE_TAG);
     bullet.setDeactivationTime(0);
 }

@@ -57,6 +57,7 @@ private:
     Vector3 _localPosition;                 // relative to the body
     Quaternion _localRotation;
     Vector3 _scale;
+    int _layer = 0;
     std::vector<Collider*> _ignored;
 
     // And data for its notices: where it was after the last step, and whether anyone listens to this trigger.

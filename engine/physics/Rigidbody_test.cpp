@@ -1,5 +1,6 @@
 #include "engine/physics/Rigidbody.h"
 
+#include "engine/objects/Layers.h"
 #include "engine/physics/Testing.h"
 
 #include <doctest/doctest.h>
@@ -27,6 +28,28 @@ TEST_CASE("things fall, rest where they seem to rest, and sleep") {
     world.Run(10);
     for (size_t i = 0; i < tower.size(); ++i)
         CHECK(Distance(tower[i]->Position(), {10, 0.25f + float(i) * 0.5f, 0}) < 0.03f);
+}
+
+TEST_CASE("what is on another layer now meets what it passed before, and the other way round") {
+    Peer peer{{.contentFolder = "content"}};
+    Peer::Scope scope{peer};
+    auto run = [&] {
+        for (int i = 0; i < 50; ++i) peer.Frame(0.02);
+    };
+    GameObject &floor = GameObject::Create("Floor"), &box = GameObject::Create("Box");
+    floor.Add<BoxCollider>().SetBox({}, {10, 1, 10});
+    box.transform.SetPosition({0, 1, 0});
+    box.Add<BoxCollider>().SetBox({}, {1, 1, 1});
+    auto& body = box.Add<Rigidbody>();
+    run();
+    CHECK(Abs(body.Position().y - 1) < 0.02f);
+    floor.SetLayer(Layers::Number("ScaffoldBlocker"));
+    run();
+    CHECK(body.Position().y < -1);
+    body.Teleport({0, 2, 0}, {});
+    box.SetLayer(Layers::Number("Tentacle"));
+    run();
+    CHECK(Abs(body.Position().y - 1) < 0.02f);
 }
 
 TEST_CASE("a moving giant holds up nothing, and is back to normal when it shrinks") {

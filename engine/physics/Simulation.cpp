@@ -131,6 +131,7 @@ void Simulation::Attach(Collider& collider) {
     Rigidbody* body = collider._character ? nullptr : FindBody(collider);
     collider._body = body;
     collider._scale = transform.WorldScale();
+    collider._layer = collider.gameObject.Layer();
     if (collider._isTrigger) triggers.push_back(&collider);
     if (body || collider._character) moving.push_back(&collider);
     if (body) {
@@ -164,11 +165,12 @@ void Simulation::Attach(Collider& collider) {
     standing->setCollisionFlags(
         (mover ? btCollisionObject::CF_KINEMATIC_OBJECT : btCollisionObject::CF_STATIC_OBJECT) |
         btCollisionObject::CF_CUSTOM_MATERIAL_CALLBACK);
+    int layer = int(1u << collider._layer), touched = int(_touched[size_t(collider._layer)]);
     if (mover) {
-        world->addRigidBody(mover);
+        world->addRigidBody(mover, layer, touched);
     } else {
         standing->forceActivationState(ISLAND_SLEEPING);
-        world->addCollisionObject(standing);
+        world->addCollisionObject(standing, layer, touched);
     }
     collider._standing = standing;
     WakeAround(collider._shape.bounds);
@@ -213,6 +215,7 @@ void Simulation::PutInTree(Collider& collider) {
 
 void Simulation::SyncCollider(Collider& collider) {
     if (!collider._leaf) return;
+    if (collider._layer != collider.gameObject.Layer()) return Reshape(collider);
     const Transform& transform = collider.transform;
     Rigidbody* body = collider._character ? nullptr : FindBody(collider);
     // Only something beyond the rounding error counts as a change.

@@ -15,13 +15,13 @@ constexpr float DebrisMass = 0.5f, DebrisSpin = 2; // radians per second
 
 void MakeDebris(GameObject& object, int layer, const std::shared_ptr<ImpactMaterial>& surface, Random& random,
                 GameObject* impactEffect) {
-    object.SetLayer(layer);
     const auto* renderer = object.Get<MeshRenderer>();
     if (!object.GetInChildren<Collider>() && renderer && renderer->mesh) {
         auto& collider = object.Add<MeshCollider>();
         collider.SetConvex(true);
         collider.SetMesh(renderer->mesh);
     }
+    for (auto* collider : object.GetAllInChildren<Collider>()) collider->gameObject.SetLayer(layer);
     auto& body = object.Add<Rigidbody>();
     body.mass = DebrisMass;
     if (surface) object.Add<ImpactObject>().surface = surface;

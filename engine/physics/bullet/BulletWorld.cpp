@@ -190,6 +190,7 @@ struct Filter : btOverlapFilterCallback {
             return !static_cast<btCollisionObject*>(proxy->m_clientObject)->isStaticOrKinematicObject();
         };
         if (!moves(a) && !moves(b)) return false;
+        if (!(a->m_collisionFilterGroup & b->m_collisionFilterMask)) return false; // by layers
         // A full hall has a few thousand. Beyond the first number, things still lie on floors, but inside
         // each other.
         constexpr int MostPairs = 30'000, MostWithWalls = 60'000;
@@ -208,6 +209,7 @@ BulletParts::BulletParts(const Simulation& simulation)
     : dispatcher(std::make_unique<Dispatcher>(simulation, &configuration)),
       filter(std::make_unique<Filter>(*broadphase.getOverlappingPairCache())) {
     broadphase.getOverlappingPairCache()->setOverlapFilterCallback(filter.get());
+    broadphase.m_deferedcollide = true; // look for what overlaps once in a step, not for each body that moves
 }
 
 BulletWorld::BulletWorld(const Simulation& simulation)
