@@ -35,8 +35,9 @@ add_link_options(-fuse-ld=mold)
 set(cache CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_PCH_EXTSUM=1 CCACHE_DEPEND=1
     CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime)
 find_program(CCACHE ccache)
+set(CMAKE_CXX_COMPILER_LAUNCHER env GLIBC_TUNABLES=glibc.malloc.hugetlb=1) # large pages save clang a tenth of its time
 if(CCACHE)
-  set(CMAKE_CXX_COMPILER_LAUNCHER env ${cache} ${CCACHE})
+  list(APPEND CMAKE_CXX_COMPILER_LAUNCHER ${cache} ${CCACHE})
 endif()
 
 # Precompiled headers, with what nearly every file includes. The game's contains the engine's core too, so changing that
@@ -63,31 +64,41 @@ function(use_precompiled target part)
   add_dependencies(${target} ${part}_precompiled)
   target_compile_options(${target} PRIVATE
     "$<$<COMPILE_LANGUAGE:CXX>:SHELL:-Xclang -fno-pch-timestamp -include-pch \"${CMAKE_BINARY_DIR}/${part}.pch\">")
+  if(part STREQUAL game) # its heavy loops are the engine's, so less inlining only makes the build faster
+    target_compile_options(${target} PRIVATE "SHELL:-mllvm -inline-threshold=100")
+  endif()
 endfunction()
 
-# Much of a file's compilation is reading headers, so a dozen files are compiled together: a batch includes them by their
-# paths from the project's folder, and ccache finds it from any checkout. Names that are local to a file must therefore
-# differ from others in their module.
-set(EGGSHIFT_BATCH 12 CACHE STRING "How many files are compiled together. 1: each by itself")
+# Much of a file's compilation is reading headers, so files are compiled together: a batch includes them by their paths
+# from the project's folder, and ccache finds it from any checkout. Names that are local to a file must therefore differ
+# from others in their module.
+set(EGGSHIFT_BATCH_KB 100 CACHE STRING "How much code is compiled together. 0: each file by itself")
 
 # Adds source files to a target. The second argument is engine or game.
 function(add_files target part)
   use_precompiled(${target} ${part})
   list(LENGTH ARGN count)
-  if(count LESS_EQUAL 1 OR EGGSHIFT_BATCH LESS_EQUAL 1)
+  if(count LESS_EQUAL 1 OR EGGSHIFT_BATCH_KB EQUAL 0)
     target_sources(${target} PRIVATE ${ARGN})
     return()
   endif()
-  math(EXPR batches "(${count} + ${EGGSHIFT_BATCH} - 1) / ${EGGSHIFT_BATCH}")
-  foreach(batch RANGE 1 ${batches})
-    math(EXPR first "${count} * (${batch} - 1) / ${batches}")
-    math(EXPR size "${count} * ${batch} / ${batches} - ${first}")
-    list(SUBLIST ARGN ${first} ${size} files)
-    string(REPLACE "${CMAKE_SOURCE_DIR}/" "" files "${files}")
-    list(TRANSFORM files REPLACE "(.+)" "#include \"\\1\"\n")
-    string(JOIN "" text ${files})
+  set(total 0)
+  foreach(file ${ARGN})
+    file(SIZE ${file} size)
+    math(EXPR total "${total} + ${size}")
+  endforeach()
+  math(EXPR last "${total} / (${EGGSHIFT_BATCH_KB} * 1024)")
+  set(before 0)
+  foreach(file ${ARGN})
+    file(SIZE ${file} size)
+    math(EXPR batch "(${before} + ${size} / 2) * (${last} + 1) / ${total}")
+    math(EXPR before "${before} + ${size}")
+    file(RELATIVE_PATH path ${CMAKE_SOURCE_DIR} ${file})
+    string(APPEND batch_${batch} "#include \"${path}\"\n")
+  endforeach()
+  foreach(batch RANGE ${last})
     set(file ${CMAKE_BINARY_DIR}/batches/${target}/${batch}.cpp)
-    file(CONFIGURE OUTPUT ${file} CONTENT "${text}")
+    file(CONFIGURE OUTPUT ${file} CONTENT "${batch_${batch}}")
     target_sources(${target} PRIVATE ${file})
   endforeach()
 
