@@ -64,11 +64,11 @@ void Bodies::StopAtThinThings(Rigidbody& body, Vector3 from) {
 bool Bodies::MeetsGround(const Rigidbody& body, Vector3 start, Vector3 direction, bool backFaces,
                          SurfaceHit& hit) {
     bool met = false;
-    _simulation.OnPath(start, direction, hit.distance, 0, [&](Collider& collider) {
-        if (collider._isTrigger || collider._character || collider._body) return;
-        met |= MayTouch(_simulation, body._colliders, collider) &&
+    auto meet = [&](Collider& collider) {
+        met |= !collider._isTrigger && MayTouch(_simulation, body._colliders, collider) &&
                CastRay(collider._shape, start, direction, backFaces, hit);
-    });
+    };
+    _simulation.OnPath(start, direction, hit.distance, 0, meet, Simulation::Find::Standing);
     return met;
 }
 

@@ -177,7 +177,7 @@ void Simulation::Attach(Collider& collider) {
 }
 
 void Simulation::Detach(Collider& collider) {
-    _tree.remove(collider._leaf);
+    TreeOf(collider).remove(collider._leaf);
     collider._leaf = nullptr;
     std::erase(triggers, &collider);
     if (collider._body || collider._character) std::erase(moving, &collider);
@@ -195,6 +195,10 @@ void Simulation::Detach(Collider& collider) {
     if (!collider._isTrigger) WakeAround(collider._shape.bounds);
 }
 
+btDbvt& Simulation::TreeOf(const Collider& collider) {
+    return collider._body || collider._character ? _movingTree : _standingTree;
+}
+
 void Simulation::PutInTree(Collider& collider) {
     Vector3 position = collider._localPosition;
     Quaternion rotation = collider._localRotation;
@@ -205,11 +209,11 @@ void Simulation::PutInTree(Collider& collider) {
     collider._shape = collider.ShapeAt(position, rotation, collider._scale);
     btDbvtVolume volume = VolumeOf(collider._shape.bounds);
     if (!collider._leaf) {
-        collider._leaf = _tree.insert(volume, &collider);
+        collider._leaf = TreeOf(collider).insert(volume, &collider);
         ++_newLeaves;
     } else {
         constexpr float margin = 0.05f; // avoids most changes to the tree
-        _tree.update(collider._leaf, volume, collider._body ? margin : 0);
+        TreeOf(collider).update(collider._leaf, volume, collider._body ? margin : 0);
     }
 }
 
@@ -326,8 +330,9 @@ void Simulation::Sync() {
     }
     // Colliders that were added in rows, as a scene's are, make a bad tree. A few at a time are no reason to
     // stop for it, and sorting them in one by one only makes it worse.
-    if (_newLeaves > 64 && _newLeaves > _tree.m_leaves / 4) {
-        _tree.optimizeTopDown();
+    if (_newLeaves > 64 && _newLeaves > (_standingTree.m_leaves + _movingTree.m_leaves) / 4) {
+        _standingTree.optimizeTopDown();
+        _movingTree.optimizeTopDown();
         world->Balance();
     }
     _newLeaves = 0;

@@ -69,8 +69,10 @@ public:
     // size. The visitor can shorten the path.
     template <class Visit>
     void InBox(const Bounds& box, Visit&& visit);
+    enum class Find { All, Standing }; // without bodies and characters
     template <class Visit>
-    void OnPath(Vector3 origin, Vector3 direction, const float& distance, float halfSize, Visit&& visit);
+    void OnPath(Vector3 origin, Vector3 direction, const float& distance, float halfSize, Visit&& visit,
+                Find find = Find::All);
 
 private:
     friend class Bodies;
@@ -82,21 +84,23 @@ private:
     void PutInTree(Collider& collider);
     void WakeAround(const Bounds& bounds);
 
+    btDbvt& TreeOf(const Collider& collider);
     template <class Test, class Visit>
-    void Walk(Test&& test, Visit&& visit);
+    void Walk(Test&& test, Visit&& visit, Find find = Find::All);
 
     std::array<uint32_t, 32> _touched; // by layer
-    btDbvt _tree;
+    btDbvt _standingTree, _movingTree; // of colliders
     int _newLeaves = 0;
     std::vector<const btDbvtNode*> _stack;
     std::vector<Transform*> _moved;
 };
 
 template <class Test, class Visit>
-void Simulation::Walk(Test&& test, Visit&& visit) {
+void Simulation::Walk(Test&& test, Visit&& visit, Find find) {
     // A walk within a walk uses the stack above it.
     size_t bottom = _stack.size();
-    if (_tree.m_root) _stack.push_back(_tree.m_root);
+    if (_movingTree.m_root && find == Find::All) _stack.push_back(_movingTree.m_root);
+    if (_standingTree.m_root) _stack.push_back(_standingTree.m_root);
     while (_stack.size() > bottom) {
         const btDbvtNode* node = _stack.back();
         _stack.pop_back();
@@ -123,7 +127,7 @@ void Simulation::InBox(const Bounds& box, Visit&& visit) {
 
 template <class Visit>
 void Simulation::OnPath(Vector3 origin, Vector3 direction, const float& distance, float halfSize,
-                        Visit&& visit) {
+                        Visit&& visit, Find find) {
     Vector3 inverse{1 / direction.x, 1 / direction.y, 1 / direction.z}; // infinite ones work too
     Walk(
         [&](const btDbvtVolume& volume) {
@@ -141,5 +145,5 @@ void Simulation::OnPath(Vector3 origin, Vector3 direction, const float& distance
             }
             return from <= to;
         },
-        visit);
+        visit, find);
 }
