@@ -34,6 +34,9 @@ add_link_options(-fuse-ld=mold)
 # dependencies come from its compilation, without preprocessing it first.
 set(cache CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_PCH_EXTSUM=1 CCACHE_DEPEND=1
     CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime)
+if(CMAKE_SOURCE_DIR MATCHES "[^a-zA-Z0-9/._-]") # it can't make such paths relative, so others mustn't get these results
+  list(APPEND cache CCACHE_NAMESPACE=${CMAKE_SOURCE_DIR})
+endif()
 find_program(CCACHE ccache)
 set(CMAKE_CXX_COMPILER_LAUNCHER env GLIBC_TUNABLES=glibc.malloc.hugetlb=1) # large pages save clang a tenth of its time
 if(CCACHE)
