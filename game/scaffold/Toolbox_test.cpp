@@ -309,7 +309,16 @@ TEST_CASE("a hammer bolts a piece tight, and brings it down again") {
     }
     CHECK(tightness() == 1);
 
-    builder.Aim(bolt);
+    // From the side, the hammer's head would touch the pole first.
+    worker.Stand(builder.place + Vector3{0.05f, 0.05f, -1.2f}, builder.place + Vector3{0.07f, 0.1f, 0.04f});
+    builder.crew.Run(0.6);
+    builder.Picture("bolt-from-the-side");
+    builder.Press("rightButton");
+    builder.crew.Run(0.6);
+    CHECK(tightness() == 0.75f);
+
+    worker.Stand(builder.place + Vector3{0.9f, 0.05f, 1}, bolt);
+    builder.crew.Run(0.6);
     worker.HoldButton("rightButton");
     builder.crew.RunUntil([&] { return tightness() < 0; }, 6);
     worker.HoldButton("rightButton", false);

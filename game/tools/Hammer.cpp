@@ -8,6 +8,7 @@
 #include "game/facility/BoardedDoor.h"
 #include "game/facility/DoorNail.h"
 #include "game/input/ControlGlyphs.h"
+#include "game/input/InputPromptHelper.h"
 #include "game/notices/Tips.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/player/Player.h"
@@ -25,7 +26,6 @@ template <class Part>
 Part* PartAt(const RaycastHit& hit) {
     return hit.collider->gameObject.GetInParents<Part>();
 }
-bool IsWorkable(const ScaffoldBoltVisual& bolt) { return bolt.IsPending() || bolt.CanTighten(); }
 
 // Players who miss at a boarded door meant a nail.
 const char* TipAt(Vector3 place, const char* elsewhere) {
@@ -44,9 +44,12 @@ int Hammer::HitsPerBolt() const {
 
 // Aiming
 
+bool Hammer::IsWorkable(const ScaffoldBoltVisual& bolt) const {
+    return IsAltSwing() || bolt.IsPending() || bolt.CanTighten();
+}
+
 bool Hammer::TryGetHitWithin(float range, RaycastHit& hit) const {
     bool hits = Super::TryGetHitWithin(range, hit);
-    if (IsAltSwing()) return hits;
     const auto* bolt = hits ? PartAt<ScaffoldBoltVisual>(hit) : nullptr;
     if ((bolt && IsWorkable(*bolt)) || (hits && PartAt<DoorNail>(hit))) return true;
     return TryGetAssistedBoltHit(range, hits ? PartAt<ScaffoldVisual>(hit) : nullptr, hit) || hits;
@@ -54,18 +57,20 @@ bool Hammer::TryGetHitWithin(float range, RaycastHit& hit) const {
 
 // The unhidden bolt nearest to the line of sight. Aiming at a piece means any of its bolts. Aiming right at one that
 // is a step too far away doesn't mean any other, such as one right in front of the player on a ladder.
+// To loosen a bolt, the crosshair must be on it. The pole beside it, which the head would touch first, doesn't matter.
 bool Hammer::TryGetAssistedBoltHit(float range, const ScaffoldVisual* piece, RaycastHit& hit) const {
     const Camera* camera = Camera::Viewer();
     if (!camera || boltAimAssistRadius <= 0) return false;
     Vector3 eye = camera->transform.Position(), forward = camera->transform.Forward();
-    constexpr float RightAt = 0.15f;
+    constexpr float RightAt = 0.15f, OnIt = 0.06f;
+    const float aside = IsAltSwing() ? OnIt : boltAimAssistRadius;
     std::vector<std::pair<float, const ScaffoldBoltVisual*>> candidates;
     for (const ScaffoldBoltVisual* bolt : ScaffoldBoltVisual::Active()) {
         if (!IsWorkable(*bolt)) continue;
         Vector3 way = bolt->AimPoint() - eye;
         float along = Dot(forward, way), off = Distance(way, forward * along);
-        bool isNear = along > 0 && along <= range && off <= boltAimAssistRadius;
-        bool isMeant = piece && piece->PieceId() == bolt->PieceId() && way.Length() <= range;
+        bool isNear = along > 0 && along <= range && off <= aside;
+        bool isMeant = !IsAltSwing() && piece && piece->PieceId() == bolt->PieceId() && way.Length() <= range;
         bool isBeyond = along > range && along <= range + ToolStrike::AStep && off <= RightAt;
         if (isNear || isMeant || isBeyond) candidates.emplace_back(off, bolt);
     }
@@ -96,7 +101,7 @@ bool Hammer::TryStrikeBolt(Vector3 eye, const ScaffoldBoltVisual& bolt, RaycastH
 bool Hammer::WouldAffect(const RaycastHit& hit) const {
     if (const auto* nail = PartAt<DoorNail>(hit)) return nail->CanPull();
     const auto* bolt = PartAt<ScaffoldBoltVisual>(hit);
-    return bolt && (IsAltSwing() || IsWorkable(*bolt));
+    return bolt && IsWorkable(*bolt);
 }
 
 Tips::Tip Hammer::WhyMissed() const {
@@ -186,6 +191,13 @@ int Hammer::SplashBolts(const ScaffoldBoltVisual& struck) const {
 // Descriptions and prompts
 
 void Hammer::GetActionPrompts(std::vector<std::string>& prompts) const {
+    const HoverOutlineTarget* target = GetActionPreview();
+    if (target && target->gameObject.Get<DoorNail>()) {
+        const std::string either[] = {InputPromptHelper::GetGlyph(*ControlGlyphs::Find("primary")),
+                                      InputPromptHelper::GetGlyph(*ControlGlyphs::Find("secondary"))};
+        prompts.push_back(InputPromptHelper::Prompt(either, "Prompt_PullNail"));
+        return;
+    }
     prompts.push_back(ControlGlyphs::Prompt("primary", "Prompt_TightenBolts"));
     if (HasAltSwing()) prompts.push_back(ControlGlyphs::Prompt("secondary", "Prompt_Loosen"));
 }

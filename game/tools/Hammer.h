@@ -28,6 +28,7 @@ protected:
     SwingOutcome OnAltSwingHit(const RaycastHit& hit) override;
 
 private:
+    bool IsWorkable(const ScaffoldBoltVisual& bolt) const; // by this swing
     bool TryGetAssistedBoltHit(float range, const ScaffoldVisual* piece, RaycastHit& hit) const;
     bool TryStrikeBolt(Vector3 eye, const ScaffoldBoltVisual& bolt, RaycastHit& hit) const;
     bool WorkBolt(const ScaffoldBoltVisual& bolt) const;

@@ -3,6 +3,8 @@
 #include "engine/effects/ParticleSystem.h"
 #include "engine/physics/BoxCollider.h"
 #include "game/effects/HitEffectsManager.h"
+#include "game/facility/DoorNail.h"
+#include "game/notices/HudPromptRow.h"
 #include "game/notices/TipPanel.h"
 #include "game/notices/Tips.h"
 #include "game/notices/testing/Told.h"
@@ -16,6 +18,7 @@
 #include "game/tools/Shovel.h"
 #include "game/tools/ToolStrike.h"
 #include "game/tools/testing/AtTheEgg.h"
+#include "game/words/LocalizationManager.h"
 #include "game/words/LocalizedText.h"
 
 #include <doctest/doctest.h>
@@ -214,6 +217,23 @@ TEST_CASE("players whose hammer misses a nail are told about nails, and elsewher
     CHECK(answer("leftButton", feet, betweenBoards, "tunnel-boards") == "Tip_AimAtNail");
     CHECK(answer("leftButton", {0, 0, 4}, {0, 0, 5}) == "Tip_HammerBolts");
     CHECK(answer("rightButton", feet, board) == "Tip_AimAtNail");
+
+    auto offers = [&](const char* key) {
+        return at.worker.Do([&] {
+            return std::ranges::any_of(GameObject::FindAll<HudPromptRow>(), [&](const HudPromptRow* row) {
+                return row->text->text->ends_with("  " + LocalizationManager::Get(key));
+            });
+        });
+    };
+    CHECK(offers("Prompt_Loosen"));
+    CHECK_FALSE(offers("Prompt_PullNail"));
+    at.worker.LookAt(at.worker.Do([] {
+        return GameObject::FindById("archive-door")->GetInChildren<DoorNail>()->transform.Position();
+    }));
+    at.crew.Run(0.6);
+    TakePicture(at.crew, at.worker, "hammer-at-nail");
+    CHECK(offers("Prompt_PullNail"));
+    CHECK_FALSE(offers("Prompt_Loosen"));
 }
 
 TEST_CASE("players who have dug as far as they can reach are soon told to step closer") {
