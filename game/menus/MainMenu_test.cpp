@@ -183,6 +183,18 @@ TEST_CASE("Escape leads one step back") {
     visitor.TakePicture("searched");
 }
 
+TEST_CASE("keys choose from a list that the mouse has opened, and leave the rows behind it alone") {
+    MenuVisitor visitor;
+    visitor.Break("Settings");
+    visitor.Run(0.5);
+    visitor.Click("Settings_Language");
+    visitor.Tap(Key::DownArrow); // from the mouse to the chosen row
+    visitor.Tap(Key::DownArrow);
+    visitor.Tap(Key::Enter);
+    CHECK(!Dropdown::FindOpen());
+    CHECK(GameObject::FindByName("Settings_Language")->GetInChildren<Dropdown>()->Value() == 1);
+}
+
 TEST_CASE("a gamepad is enough for the menu") {
     MenuVisitor visitor;
     CHECK(visitor.Selected() == ""); // a mouse needs no selection

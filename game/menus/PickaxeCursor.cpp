@@ -3,6 +3,7 @@
 #include "engine/input/Input.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
+#include "engine/ui/controls/Dropdown.h"
 #include "engine/ui/controls/InputField.h"
 #include "engine/ui/controls/ScrollView.h"
 #include "engine/ui/controls/Slider.h"
@@ -89,7 +90,8 @@ void PickaxeCursor::FollowSelection() {
     if (!events.Selected()) {
         if (!events.Navigates()) return;
         Vector3 here = transform.Position();
-        Selectable* next = MenuPanelNavigation::TakeUnusedFirst();
+        const Dropdown* list = Dropdown::FindOpen(); // the mouse has opened it, and it covers other controls
+        Selectable* next = list ? list->ChosenRow() : MenuPanelNavigation::TakeUnusedFirst();
         if (!next) next = Nearest({here.x, here.y});
         if (next) next->Select();
         if (!events.Selected()) return; // there is none, or it is just being destroyed

@@ -1,4 +1,5 @@
 #include "engine/objects/GameObject.h"
+#include "engine/render/Camera.h"
 #include "game/facility/QuartersRoom.h"
 #include "game/hosting/MyNetworkManager.h"
 #include "game/notices/HudWaypoints.h"
@@ -77,7 +78,7 @@ TEST_CASE("friends get their own rooms again when the host starts anew, whoever 
     constexpr uint64_t Ann = 9223372036854775900u, Ben = Ann + 100, Newcomer = Ben + 100;
     auto come = [](PlayerCrew& crew, std::initializer_list<uint64_t> together) {
         const size_t before = crew.Size();
-        for (uint64_t id : together) crew.Join().BeKnownAs(id);
+        for (uint64_t id : together) crew.Join({.delay = 0.08}).BeKnownAs(id);
         for (size_t i = before; i < crew.Size(); ++i)
             crew.RunUntil([&] { return crew[i].Player() && crew[i].Player()->balanceKnown.Get(); }, 60);
         crew.Run(1);
@@ -117,4 +118,9 @@ TEST_CASE("friends get their own rooms again when the host starts anew, whoever 
     CHECK(ben.Player()->index == 2);
     CHECK(isIn(host, 1, shovel));
     for (int room : {1, 2}) CHECK(isIn(host, room, [&] { return host.Body(room)->WorldPosition(); }));
+    for (PlayingMember* friendly : {&ann, &ben}) // they see the room, not the wall behind them
+        friendly->Do([&] {
+            const Transform& bed = *QuartersRoom::Get(friendly->Player()->index)->SpawnPoint();
+            CHECK(Dot(friendly->Body()->ViewCamera()->transform.Forward(), bed.Forward()) > 0.9f);
+        });
 }

@@ -208,6 +208,7 @@ void Player::PlaceLocal(Vector3 position, Quaternion rotation) {
     _gasFall.reset();
     RequestExitStation();
     _character->SetPositionAndRotation(position, rotation, true);
+    if (_camera) _camera->SetEulerAngles({0, rotation.EulerAngles().y, 0}); // the body follows the view
     if (_ragdoll) _ragdoll->MoveRagdoll(position + Vector3(0, HipsHeight, 0));
     Placed.Raise();
 }

@@ -41,10 +41,9 @@ CoatShopApp::Breakdown CoatShopApp::ComputeBreakdown() const {
     return {price, tax, Money::Add(price, tax)};
 }
 
-// Owners can press the button too, and are told where the coat hangs.
 bool CoatShopApp::CanBuy() const {
     int total = ComputeBreakdown().total;
-    return HolderOwns(selectedCoat) || (total > 0 && playerBalance >= total);
+    return !HolderOwns(selectedCoat) && total > 0 && playerBalance >= total;
 }
 
 // On the server

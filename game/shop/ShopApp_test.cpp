@@ -289,10 +289,12 @@ TEST_CASE("refills and coats are paid once" * doctest::test_suite("desks")) {
     CHECK(
         guest.Do([&] { return CoatWardrobeManager::Instance()->IsOwned(guest.Player()->steamId, Yellow); }));
 
-    // Everybody has some from the start, and is told where they hang.
+    // Everybody has some from the start. They can't be bought, and whoever tries is told where they hang.
     CoatShopApp& app = *coats.On<CoatShopApp>(guest);
     guest.Do([&] { app.Send<&CoatShopApp::CmdSelectCoat>(0); });
     crew.Run(0.5);
+    auto& pay = *app.transform.FindChild("Body/Bill/Pay")->gameObject.Get<Button>();
+    CHECK(!pay.Interactable());
     coats.Click(guest, "Pay");
     crew.Run(0.5);
     CHECK(guest.Do([&] { return Reads(app, "CoatShop_Result_AlreadyOwned"); }));

@@ -71,7 +71,11 @@ void Dropdown::Open() {
         _items.push_back(row.gameObject);
     }
     PlaceList();
-    if (!_items.empty()) _items[size_t(_value)]->Get<Button>()->Select();
+    if (Selectable* row = ChosenRow()) row->Select();
+}
+
+Selectable* Dropdown::ChosenRow() const {
+    return _items.empty() ? nullptr : _items[size_t(_value)]->Get<Button>();
 }
 
 // As high as its rows need, but no higher than designed, and above the control if there is no room below.

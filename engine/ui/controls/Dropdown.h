@@ -25,6 +25,7 @@ public:
     static Dropdown* FindOpen(); // null if there is none
     void Open();
     void Close();
+    Selectable* ChosenRow() const; // in the open list; null without options
 
     void OnPointerClick(PointerEvent& event) override;
     void OnSubmit(SubmitEvent& event) override;
