@@ -102,10 +102,10 @@ Routine ObjectiveBanner::TypeSegments(std::string text, float typeSeconds, Segme
 
 Routine ObjectiveBanner::TypeInPaced(int from, int total, float seconds) {
     float each = Max(seconds, 0.05f) / float(Max(total - from, 1));
-    for (float time = 0; from < total; time += Time::Delta()) {
-        int shown = Min(total, from + ToInt(time / each));
+    int shown = from;
+    for (float time = 0; shown < total; time += Time::Delta()) {
+        shown = Min(total, from + ToInt(time / each));
         Reveal(shown);
-        if (shown == total) co_return;
-        co_await NextFrame{};
+        if (shown < total) co_await NextFrame{};
     }
 }
