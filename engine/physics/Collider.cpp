@@ -35,6 +35,10 @@ Bounds Collider::GetBounds() const { return CurrentShape().bounds; }
 
 Vector3 Collider::ClosestPoint(Vector3 point) const { return ::ClosestPoint(CurrentShape(), point); }
 
+void Collider::SetLayers(GameObject& object, int layer) {
+    for (Collider* collider : object.GetAllInChildren<Collider>(true)) collider->gameObject.SetLayer(layer);
+}
+
 void Collider::OnEnable() { Simulation::Current().Add(*this); }
 
 void Collider::OnDisable() { Simulation::Current().Remove(*this); }

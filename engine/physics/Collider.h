@@ -28,6 +28,9 @@ public:
     Bounds GetBounds() const;                  // in world space, even if it is disabled
     Vector3 ClosestPoint(Vector3 point) const; // for a point inside, the point itself
 
+    // For the object and all below it that have a collider
+    static void SetLayers(GameObject& object, int layer);
+
 protected:
     void OnEnable() override;
     void OnDisable() override;
@@ -44,6 +47,7 @@ private:
     friend class Notices;
 
     Shape CurrentShape() const;
+    bool Moves() const { return _body || _character; }
 
     bool _isTrigger = false;
     bool _character = false; // bodies feel its movement, and triggers notice it
@@ -60,8 +64,8 @@ private:
     int _layer = 0;
     std::vector<Collider*> _ignored;
 
-    // And data for its notices: where it was after the last step, and whether anyone listens to this trigger.
+    // And data for its notices: where it was after the last step, and whether anyone hears of its contacts.
     Vector3 _seenAt;
-    bool _seen = false, _listens = false, _hearsContacts = false;
+    bool _seen = false, _hearsContacts = false;
 };
 ENUM(Collider::Combine);

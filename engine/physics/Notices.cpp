@@ -63,8 +63,6 @@ private:
         return false;
     }
 
-    static bool Moves(const Collider& collider) { return collider._body || collider._character; }
-
     void FindInside(Simulation& simulation);
     void FindPassing(Simulation& simulation, Collider& collider);
     void FindContacts(Simulation& simulation);
@@ -72,6 +70,7 @@ private:
     void TellContacts();
 
     std::vector<Pair> _inside, _insideBefore;
+    std::vector<Collider*> _listening; // triggers
     std::vector<Touching> _touching, _touchingBefore;
     std::unordered_map<const Class*, bool> _hearTriggers, _hearContacts;
 };
@@ -90,20 +89,19 @@ bool Meet(const Shape& a, const Shape& b) {
 void Notices::FindInside(Simulation& simulation) {
     _insideBefore.swap(_inside);
     _inside.clear();
-    bool listens = false;
+    _listening.clear();
     for (Collider* trigger : simulation.triggers) {
-        trigger->_listens = Hears<TriggerListener>(trigger->gameObject, _hearTriggers);
-        if (!trigger->_listens) continue;
-        listens = true;
+        if (!Hears<TriggerListener>(trigger->gameObject, _hearTriggers)) continue;
+        _listening.push_back(trigger);
         simulation.InBox(trigger->_shape.bounds, [&](Collider& other) {
-            if (&other == trigger || !(Moves(other) || Moves(*trigger))) return;
+            if (&other == trigger || !(other.Moves() || trigger->Moves())) return;
             if (other._body && other._body == trigger->_body) return;
             if (simulation.MayTouch(*trigger, other) && Meet(trigger->_shape, other._shape))
                 _inside.emplace_back(*trigger, other);
         });
     }
     for (Collider* collider : simulation.moving) {
-        if (listens && !collider->_isTrigger) FindPassing(simulation, *collider);
+        if (!collider->_isTrigger) FindPassing(simulation, *collider);
         collider->_seenAt = collider->_shape.bounds.Center();
         collider->_seen = true;
     }
@@ -117,14 +115,17 @@ void Notices::FindPassing(Simulation& simulation, Collider& collider) {
     if (!collider._seen || distance < radius || distance > farthest) return;
 
     Convex ball = Convex::Sphere(collider._seenAt, radius);
-    simulation.OnPath(collider._seenAt, way / distance, distance, radius, [&](Collider& trigger) {
-        if (!trigger._listens || !trigger._isTrigger || !simulation.MayTouch(trigger, collider)) return;
-        if (trigger._body && trigger._body == collider._body) return;
+    Bounds passed{collider._seenAt, collider._seenAt};
+    passed.Encapsulate(collider._shape.bounds.Center());
+    passed.Expand(radius);
+    for (Collider* trigger : _listening) {
+        if (!trigger->_shape.bounds.Intersects(passed) || !simulation.MayTouch(*trigger, collider)) continue;
+        if (trigger->_body && trigger->_body == collider._body) continue;
         SurfaceHit hit;
         hit.distance = distance;
-        if (CastConvex(trigger._shape, ball, way / distance, hit) && !Meet(trigger._shape, collider._shape))
-            _inside.emplace_back(trigger, collider);
-    });
+        if (CastConvex(trigger->_shape, ball, way / distance, hit) && !Meet(trigger->_shape, collider._shape))
+            _inside.emplace_back(*trigger, collider);
+    }
 }
 
 void Notices::TellInside() {

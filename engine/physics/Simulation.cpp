@@ -133,7 +133,7 @@ void Simulation::Attach(Collider& collider) {
     collider._scale = transform.WorldScale();
     collider._layer = collider.gameObject.Layer();
     if (collider._isTrigger) triggers.push_back(&collider);
-    if (body || collider._character) moving.push_back(&collider);
+    if (collider.Moves()) moving.push_back(&collider);
     if (body) {
         Quaternion toBody = body->transform.Rotation().Inverse();
         collider._localPosition = toBody * (transform.Position() - body->transform.Position());
@@ -180,7 +180,7 @@ void Simulation::Detach(Collider& collider) {
     TreeOf(collider).remove(collider._leaf);
     collider._leaf = nullptr;
     std::erase(triggers, &collider);
-    if (collider._body || collider._character) std::erase(moving, &collider);
+    if (collider.Moves()) std::erase(moving, &collider);
     if (Rigidbody* body = collider._body) {
         std::erase(body->_colliders, &collider);
         body->_shapeStale = true;
@@ -196,7 +196,7 @@ void Simulation::Detach(Collider& collider) {
 }
 
 btDbvt& Simulation::TreeOf(const Collider& collider) {
-    return collider._body || collider._character ? _movingTree : _standingTree;
+    return collider.Moves() ? _movingTree : _standingTree;
 }
 
 void Simulation::PutInTree(Collider& collider) {
@@ -212,8 +212,11 @@ void Simulation::PutInTree(Collider& collider) {
         collider._leaf = TreeOf(collider).insert(volume, &collider);
         ++_newLeaves;
     } else {
-        constexpr float margin = 0.05f; // avoids most changes to the tree
-        TreeOf(collider).update(collider._leaf, volume, collider._body ? margin : 0);
+        constexpr float margin = 0.05f, ahead = 0.1f; // metres and seconds; both avoid changes to the tree
+        if (Rigidbody* body = collider._body)
+            _movingTree.update(collider._leaf, volume, ToBullet(body->Velocity() * ahead), margin);
+        else
+            TreeOf(collider).update(collider._leaf, volume, 0);
     }
 }
 
@@ -232,6 +235,8 @@ void Simulation::SyncCollider(Collider& collider) {
         if (!collider._driven) MoveStanding(collider, position, rotation);
         return;
     }
+    if (&body->transform == &transform) return; // on the body's own object
+
     float error = 1e-4f + 1e-6f * position.Length(); // large when far from the origin
     Quaternion toBody = body->transform.Rotation().Inverse();
     position = toBody * (position - body->transform.Position());
@@ -319,14 +324,16 @@ void Simulation::Sync() {
     Transform::TakeMoved(_moved);
     if (!_moved.empty()) {
         // Bodies first, since their colliders' poses are relative to them.
+        _movedColliders.clear();
         for (Transform* transform : _moved)
-            for (Component* component : transform->gameObject.Components())
-                if (component->GetClass().Is(Rigidbody::StaticClass()))
+            for (Component* component : transform->gameObject.Components()) {
+                const Class& type = component->GetClass();
+                if (type.Is(Rigidbody::StaticClass()))
                     bodies.Sync(static_cast<Rigidbody&>(*component));
-        for (Transform* transform : _moved)
-            for (Component* component : transform->gameObject.Components())
-                if (component->GetClass().Is(Collider::StaticClass()))
-                    SyncCollider(static_cast<Collider&>(*component));
+                else if (type.Is(Collider::StaticClass()))
+                    _movedColliders.push_back(static_cast<Collider*>(component));
+            }
+        for (Collider* collider : _movedColliders) SyncCollider(*collider);
     }
     // Colliders that were added in rows, as a scene's are, make a bad tree. A few at a time are no reason to
     // stop for it, and sorting them in one by one only makes it worse.

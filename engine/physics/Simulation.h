@@ -93,6 +93,7 @@ private:
     int _newLeaves = 0;
     std::vector<const btDbvtNode*> _stack;
     std::vector<Transform*> _moved;
+    std::vector<Collider*> _movedColliders;
 };
 
 template <class Test, class Visit>

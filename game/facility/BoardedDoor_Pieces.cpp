@@ -12,11 +12,6 @@
 #include "game/facility/DoorBoard.h"
 #include "game/facility/DoorNail.h"
 
-static void SetLayerOfAll(GameObject& object, int layer) {
-    object.SetLayer(layer);
-    for (Transform* child : object.transform.Children()) SetLayerOfAll(child->gameObject, layer);
-}
-
 void BoardedDoor::OnHitsChanged(SyncChange change, int nail, const uint8_t& before, const uint8_t& now) {
     if (change == SyncChange::Set && size_t(nail) < _nails.size() && before < hitsPerNail &&
         now >= hitsPerNail) {
@@ -70,7 +65,7 @@ Rigidbody& BoardedDoor::MakeDebris(const GameObject& source, float mass) {
             DestroyNow(nail->gameObject);
     }
     for (DoorBoard* board : piece.GetAllInChildren<DoorBoard>(true)) Destroy(*board);
-    if (int layer = Layers::Number(debrisLayerName); layer >= 0) SetLayerOfAll(piece, layer);
+    if (int layer = Layers::Number(debrisLayerName); layer >= 0) Collider::SetLayers(piece, layer);
     for (MeshCollider* collider : piece.GetAllInChildren<MeshCollider>(true)) collider->SetConvex(true);
     auto* body = piece.Get<Rigidbody>();
     if (!body) body = &piece.Add<Rigidbody>();

@@ -21,7 +21,7 @@ void MakeDebris(GameObject& object, int layer, const std::shared_ptr<ImpactMater
         collider.SetConvex(true);
         collider.SetMesh(renderer->mesh);
     }
-    for (auto* collider : object.GetAllInChildren<Collider>()) collider->gameObject.SetLayer(layer);
+    Collider::SetLayers(object, layer);
     auto& body = object.Add<Rigidbody>();
     body.mass = DebrisMass;
     if (surface) object.Add<ImpactObject>().surface = surface;

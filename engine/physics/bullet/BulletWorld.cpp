@@ -7,7 +7,9 @@
 #include "engine/physics/shapes/MeshShape.h"
 
 #include <BulletCollision/CollisionDispatch/btCompoundCompoundCollisionAlgorithm.h>
+#include <BulletCollision/CollisionDispatch/btConvexConvexAlgorithm.h>
 #include <BulletCollision/CollisionShapes/btTriangleShape.h>
+#include <BulletCollision/NarrowPhaseCollision/btGjkEpaPenetrationDepthSolver.h>
 
 #include <algorithm>
 
@@ -165,11 +167,55 @@ const bool s_hooked = [] {
     return true;
 }();
 
+// Most triangles around a long thing, such as a pole, are beside it, and Bullet takes long to find that out.
+class BoxOnTriangle : public btConvexConvexAlgorithm {
+public:
+    using btConvexConvexAlgorithm::btConvexConvexAlgorithm;
+    void processCollision(const btCollisionObjectWrapper* box, const btCollisionObjectWrapper* triangle,
+                          const btDispatcherInfo& info, btManifoldResult* result) override {
+        if (!AreApart(*box, *triangle, result->getPersistentManifold()->getContactBreakingThreshold()))
+            btConvexConvexAlgorithm::processCollision(box, triangle, info, result);
+    }
+
+    struct Maker : btCollisionAlgorithmCreateFunc {
+        btGjkEpaPenetrationDepthSolver depth;
+        btCollisionAlgorithm* CreateCollisionAlgorithm(btCollisionAlgorithmConstructionInfo& info,
+                                                       const btCollisionObjectWrapper* box,
+                                                       const btCollisionObjectWrapper* triangle) override {
+            void* memory = info.m_dispatcher1->allocateCollisionAlgorithm(sizeof(BoxOnTriangle));
+            return new (memory) BoxOnTriangle(info.m_manifold, info, box, triangle, &depth, 0, 0);
+        }
+    };
+
+private:
+    // Whether there is a gap along one of the box's axes or along the triangle's normal.
+    static bool AreApart(const btCollisionObjectWrapper& box, const btCollisionObjectWrapper& triangle,
+                         float gap) {
+        auto& sides = static_cast<const btBoxShape&>(*box.getCollisionShape());
+        auto& corners = static_cast<const btTriangleShape&>(*triangle.getCollisionShape());
+        gap += corners.getMargin();
+        btVector3 half = sides.getHalfExtentsWithMargin() + btVector3(gap, gap, gap);
+        btTransform toBox = box.getWorldTransform().inverseTimes(triangle.getWorldTransform());
+        btVector3 a = toBox * corners.m_vertices1[0], b = toBox * corners.m_vertices1[1],
+                  c = toBox * corners.m_vertices1[2], low = a, high = a;
+        for (const btVector3& corner : {b, c}) {
+            low.setMin(corner);
+            high.setMax(corner);
+        }
+        for (int axis = 0; axis < 3; ++axis)
+            if (low[axis] > half[axis] || high[axis] < -half[axis]) return true;
+        btVector3 normal = (b - a).cross(c - a);
+        return btFabs(normal.dot(a)) > normal.absolute().dot(half);
+    }
+};
+
 // What can touch what may change at any time, so it is checked in every step.
 class Dispatcher : public btCollisionDispatcher {
 public:
     Dispatcher(const Simulation& simulation, btCollisionConfiguration* configuration)
-        : btCollisionDispatcher(configuration), _simulation(simulation) {}
+        : btCollisionDispatcher(configuration), _simulation(simulation) {
+        registerCollisionCreateFunc(BOX_SHAPE_PROXYTYPE, TRIANGLE_SHAPE_PROXYTYPE, &_boxOnTriangle);
+    }
     bool needsCollision(const btCollisionObject* a, const btCollisionObject* b) override {
         return btCollisionDispatcher::needsCollision(a, b) && _simulation.MayTouch(*a, *b);
     }
@@ -179,6 +225,7 @@ public:
 
 private:
     const Simulation& _simulation;
+    BoxOnTriangle::Maker _boxOnTriangle;
 };
 
 // Things that the simulation doesn't move can't touch each other. Besides, adding or removing one takes time

@@ -163,9 +163,7 @@ void HeldItem::Drop(Vector3 velocity) {
 // for long. Other players nearby can be hit.
 
 void HeldItem::SetPassesPlayers(bool passes) {
-    int layer = Layers::Number(passes ? "IgnorePlayer" : "Items");
-    for (Collider* collider : gameObject.GetAllInChildren<Collider>(true))
-        collider->gameObject.SetLayer(layer);
+    Collider::SetLayers(gameObject, Layers::Number(passes ? "IgnorePlayer" : "Items"));
 }
 
 Routine HeldItem::TouchPlayersAgain(Ref<Player> dropper) {
