@@ -68,7 +68,7 @@ function(use_precompiled target part)
   target_compile_options(${target} PRIVATE
     "$<$<COMPILE_LANGUAGE:CXX>:SHELL:-Xclang -fno-pch-timestamp -include-pch \"${CMAKE_BINARY_DIR}/${part}.pch\">")
   if(part STREQUAL game) # its heavy loops are the engine's, so less inlining only makes the build faster
-    target_compile_options(${target} PRIVATE "SHELL:-mllvm -inline-threshold=100")
+    target_compile_options(${target} PRIVATE "SHELL:-mllvm -inline-threshold=25")
   endif()
 endfunction()
 
