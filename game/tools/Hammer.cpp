@@ -8,7 +8,6 @@
 #include "game/facility/BoardedDoor.h"
 #include "game/facility/DoorNail.h"
 #include "game/input/ControlGlyphs.h"
-#include "game/input/InputPromptHelper.h"
 #include "game/notices/Tips.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/player/Player.h"
@@ -192,12 +191,8 @@ int Hammer::SplashBolts(const ScaffoldBoltVisual& struck) const {
 
 void Hammer::GetActionPrompts(std::vector<std::string>& prompts) const {
     const HoverOutlineTarget* target = GetActionPreview();
-    if (target && target->gameObject.Get<DoorNail>()) {
-        const std::string either[] = {InputPromptHelper::GetGlyph(*ControlGlyphs::Find("primary")),
-                                      InputPromptHelper::GetGlyph(*ControlGlyphs::Find("secondary"))};
-        prompts.push_back(InputPromptHelper::Prompt(either, "Prompt_PullNail"));
-        return;
-    }
+    if (target && target->gameObject.Get<DoorNail>())
+        return prompts.push_back(ControlGlyphs::Prompt("primary", "Prompt_PullNail"));
     prompts.push_back(ControlGlyphs::Prompt("primary", "Prompt_TightenBolts"));
     if (HasAltSwing()) prompts.push_back(ControlGlyphs::Prompt("secondary", "Prompt_Loosen"));
 }
