@@ -317,7 +317,8 @@ TEST_CASE("a hammer bolts a piece tight, and brings it down again") {
     builder.crew.Run(0.6);
     CHECK(tightness() == 0.75f);
 
-    worker.Stand(builder.place + Vector3{0.9f, 0.05f, 1}, bolt);
+    // As the bolt comes out, only its thread stays under the crosshair.
+    worker.Stand(builder.place + Vector3{0.8f, 0.05f, -0.8f}, bolt - Vector3{0.02f, 0, 0.02f});
     builder.crew.Run(0.6);
     worker.HoldButton("rightButton");
     builder.crew.RunUntil([&] { return tightness() < 0; }, 6);

@@ -56,12 +56,13 @@ bool Hammer::TryGetHitWithin(float range, RaycastHit& hit) const {
 
 // The unhidden bolt nearest to the line of sight. Aiming at a piece means any of its bolts. Aiming right at one that
 // is a step too far away doesn't mean any other, such as one right in front of the player on a ladder.
-// To loosen a bolt, the crosshair must be on it. The pole beside it, which the head would touch first, doesn't matter.
+// To loosen a bolt, the crosshair must be on its head or thread. The pole beside it, which the hammer would touch first,
+// doesn't matter.
 bool Hammer::TryGetAssistedBoltHit(float range, const ScaffoldVisual* piece, RaycastHit& hit) const {
     const Camera* camera = Camera::Viewer();
     if (!camera || boltAimAssistRadius <= 0) return false;
     Vector3 eye = camera->transform.Position(), forward = camera->transform.Forward();
-    constexpr float RightAt = 0.15f, OnIt = 0.06f;
+    constexpr float RightAt = 0.15f, OnIt = 0.1f;
     const float aside = IsAltSwing() ? OnIt : boltAimAssistRadius;
     std::vector<std::pair<float, const ScaffoldBoltVisual*>> candidates;
     for (const ScaffoldBoltVisual* bolt : ScaffoldBoltVisual::Active()) {
