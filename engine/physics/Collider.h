@@ -28,7 +28,7 @@ public:
     Bounds GetBounds() const;                  // in world space, even if it is disabled
     Vector3 ClosestPoint(Vector3 point) const; // for a point inside, the point itself
 
-    // For the object and all below it that have a collider
+    // Puts every object from here down that has a collider into the layer.
     static void SetLayers(GameObject& object, int layer);
 
 protected:
