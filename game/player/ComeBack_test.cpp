@@ -118,9 +118,9 @@ TEST_CASE("friends get their own rooms again when the host starts anew, whoever 
     CHECK(ben.Player()->index == 2);
     CHECK(isIn(host, 1, shovel));
     for (int room : {1, 2}) CHECK(isIn(host, room, [&] { return host.Body(room)->WorldPosition(); }));
-    for (PlayingMember* friendly : {&ann, &ben}) // they see the room, not the wall behind them
-        friendly->Do([&] {
-            const Transform& bed = *QuartersRoom::Get(friendly->Player()->index)->SpawnPoint();
-            CHECK(Dot(friendly->Body()->ViewCamera()->transform.Forward(), bed.Forward()) > 0.9f);
+    for (PlayingMember* member : {&ann, &ben}) // they see the room, not the wall behind them
+        member->Do([&] {
+            const Transform& bed = *QuartersRoom::Get(member->Player()->index)->SpawnPoint();
+            CHECK(Dot(member->Body()->ViewCamera()->transform.Forward(), bed.Forward()) > 0.9f);
         });
 }
