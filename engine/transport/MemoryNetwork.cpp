@@ -4,6 +4,7 @@
 #include <cstring>
 #include <deque>
 #include <fmt/format.h>
+#include <mutex>
 
 namespace {
 constexpr uint32_t FirstIp = 10u << 24 | 1;
@@ -15,12 +16,15 @@ struct MemoryNetwork::Node {
     uint32_t ip;
     Link link;
     Lane up, down;
+
+    std::mutex mutex; // for what follows: several peers can share a node, each on a thread of its own
     std::vector<Datagram> sent;
     std::map<uint16_t, Socket*> sockets; // by port
     uint16_t lastPort = 49151;
     std::linear_congruential_engine<uint64_t, 6364136223846793005, 1442695040888963407, 0> random;
 
     Key256 NewKey() {
+        std::lock_guard lock(mutex);
         Key256 key;
         for (size_t i = 0; i < key.size(); i += 8) {
             uint64_t part = random();
@@ -32,10 +36,14 @@ struct MemoryNetwork::Node {
 
 struct MemoryNetwork::Socket : DatagramSocket {
     Socket(Node& home, uint16_t port) : node(home), port(port) { node.sockets[port] = this; }
-    ~Socket() override { node.sockets.erase(port); }
+    ~Socket() override {
+        std::lock_guard lock(node.mutex);
+        node.sockets.erase(port);
+    }
 
     int Port() const override { return port; }
     void Send(const Address& to, std::span<const uint8_t> bytes) override {
+        std::lock_guard lock(node.mutex);
         node.sent.push_back({{node.ip, port}, to, {bytes.begin(), bytes.end()}});
     }
     std::optional<std::span<const uint8_t>> Receive(Address& from) override {
@@ -58,6 +66,8 @@ MemoryNetwork::~MemoryNetwork() = default;
 
 void MemoryNetwork::Exchange(double now) {
     for (auto& node : _nodes) {
+        // Whichever of its peers ran first, the order is the same.
+        std::ranges::stable_sort(node->sent, {}, [](auto& datagram) { return datagram.from.port; });
         for (Datagram& datagram : node->sent) Carry(std::move(datagram), now);
         node->sent.clear();
         if (node->sockets.empty()) node->sent.shrink_to_fit(); // nobody is there any more
@@ -129,6 +139,7 @@ std::optional<uint32_t> MemoryTransport::Resolve(const std::string& host, Client
 }
 
 std::unique_ptr<DatagramSocket> MemoryTransport::OpenSocket(int port, std::string& error) {
+    std::lock_guard lock(_node.mutex);
     if (port == 0) {
         do _node.lastPort = _node.lastPort == 65535 ? 49152 : _node.lastPort + 1;
         while (_node.sockets.contains(_node.lastPort));
