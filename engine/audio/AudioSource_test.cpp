@@ -13,6 +13,7 @@
 #include "engine/objects/Peer.h"
 #include "engine/testing/TemporaryFolder.h"
 
+#include <csignal>
 #include <doctest/doctest.h>
 #include <fstream>
 #include <sys/stat.h>
@@ -386,4 +387,5 @@ TEST_CASE("a sound card and a microphone that have stalled hold nothing up") {
     CHECK(std::chrono::steady_clock::now() - start < std::chrono::seconds(3));
     std::ofstream(stuck).close();
     pipes[0].ignore((1 << 16) + 1); // the last samples have arrived, so the thread can end
+    signal(SIGPIPE, SIG_IGN);       // it might write some more when the pipe is closed
 }
