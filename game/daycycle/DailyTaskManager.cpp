@@ -69,6 +69,11 @@ int DailyTaskManager::TargetFor(const WorkOrderStep& step) const {
     return step.TargetFor(GameManager::PlayerCount(), crewScaleSlope);
 }
 
+int DailyTaskManager::TargetOfCompleted(int index) const {
+    auto known = _completedTargets.find(index);
+    return known != _completedTargets.end() ? known->second : TargetFor(*StepAt(index));
+}
+
 // Based on the crew's size when the order began
 int DailyTaskManager::ActiveTarget() {
     const WorkOrderStep* step = CurrentStep();

@@ -18,6 +18,7 @@
 #include "game/daycycle/DailyTaskSaveData.h"
 #include "game/daycycle/WorkOrderTrack.h"
 
+#include <map>
 #include <span>
 
 class DailyTaskManager : public NetworkComponent, public Singleton<DailyTaskManager> {
@@ -45,6 +46,7 @@ public:
     int StepTarget() const { return _stepTarget; }
     int LastCompletedTarget() const { return _lastCompletedTarget; }
     int TargetFor(const WorkOrderStep& step) const;          // for the crew's current size
+    int TargetOfCompleted(int index) const;                  // for its size at the time; on the server
     bool HasGrantedDoorsOf(const WorkOrderStep& step) const; // all of them, ahead of the order
     static bool AsksFor(WorkOrderVerb verb);
     Event<> OnTaskStateChanged;
@@ -110,6 +112,7 @@ private:
 
     std::shared_ptr<const WorkOrderTrack> _track; // never null
     int _lastCompletedTarget = 0;
+    std::map<int, int> _completedTargets; // by the order's index; empty for those of earlier sessions
     int _gambleStep = -1, _gambleSpins = 0, _gambleForceAt = 0;
     RoutineHandle _stockTaking;
 };

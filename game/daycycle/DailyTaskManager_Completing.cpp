@@ -27,6 +27,7 @@ bool DailyTaskManager::ServerCompleteStep() {
 void DailyTaskManager::CompleteStep() {
     const WorkOrderStep& step = *CurrentStep();
     int index = _stepIndex, target = ActiveTarget();
+    _completedTargets[index] = target;
     PayReward(step.rewardCents);
     LogInfo("[WorkOrder] Step {}/{} complete ('{}'), paid {}c", index + 1, _track->Count(),
             step.descriptionKey, step.rewardCents);

@@ -142,6 +142,22 @@ TEST_CASE("three days of four people, and every cent is accounted for" * doctest
     CHECK(BalanceOf(cat) == 2000 + 2 * 777 - 2 * 500);
 }
 
+TEST_CASE("the evening's results show an order as large as it was when the crew finished it") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    OpenLobby(host);
+    crew.Run(0.5);
+    host.Do([] { DailyTaskManager::ServerReport(WorkOrderVerb::PeelShell, 8); });
+    crew.Join();
+    crew.AwaitWorlds();
+    RingBell(host);
+    crew.RunUntil([&] { return ReadsResults(host); }, 120);
+    const ShiftSummaryData summary =
+        host.Do([] { return *ShiftSummaryManager::Instance()->CurrentSummary(); });
+    CHECK(summary.tasks[0].completed);
+    CHECK(summary.tasks[0].target == 8);
+}
+
 TEST_CASE("wherever the crew sleeps, the clock runs as soon as the lobby's door is open, and not before") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];

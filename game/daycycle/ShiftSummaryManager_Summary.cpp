@@ -65,7 +65,7 @@ void ShiftSummaryManager::SummariseTasks(ShiftSummaryData& summary) const {
     if (!tasks) return;
     for (int i = _stepIndexAtShiftStart; i < tasks->StepIndex(); ++i) {
         const WorkOrderStep& step = *tasks->StepAt(i);
-        int target = tasks->TargetFor(step);
+        int target = tasks->TargetOfCompleted(i);
         summary.taskRewardCents = Money::Add(summary.taskRewardCents, step.rewardCents);
         if (!step.unlockNameKey.empty())
             summary.newUnlocks.push_back({step.unlockNameKey, !step.unlockCatalogs.empty()});
