@@ -5,6 +5,7 @@
 #include "engine/objects/Time.h"
 
 #include <SDL2/SDL.h>
+#include <atomic>
 #include <dlfcn.h>
 #include <mutex>
 #include <shared_mutex>
@@ -17,7 +18,8 @@ static void SilenceAlsa() {
     if (setHandler) reinterpret_cast<int (*)(decltype(&IgnoreAlsaError))>(setHandler)(&IgnoreAlsaError);
 }
 
-static int s_server = 0, s_servers = 0;
+static std::atomic<int> s_server = 0; // also read by threads that close a microphone
+static int s_servers = 0;
 int AudioDevice::Server() { return s_server; }
 
 static constexpr double LongestWait = 0.5; // seconds

@@ -10,12 +10,33 @@
 #include "engine/objects/OrderedSteps.h"
 #include "engine/objects/World.h"
 
+#include <deque>
+#include <mutex>
+
 namespace {
 
 thread_local Peer* s_current = nullptr;
 
-std::vector<Peer::Slot>& Slots() {
-    static std::vector<Peer::Slot> slots;
+// Some are only added when a peer first gets to their function, while others may be running.
+class SlotList {
+public:
+    size_t Add(Peer::Slot slot) {
+        std::lock_guard lock(_mutex);
+        _slots.push_back(slot);
+        return _slots.size() - 1;
+    }
+    const Peer::Slot& operator[](size_t index) {
+        std::lock_guard lock(_mutex);
+        return _slots[index];
+    }
+
+private:
+    std::mutex _mutex;
+    std::deque<Peer::Slot> _slots; // stay where they are when others are added
+};
+
+SlotList& Slots() {
+    static SlotList slots;
     return slots;
 }
 
@@ -71,14 +92,11 @@ Peer::Scope::Scope(Peer& peer) : _outer(s_current) { s_current = &peer; }
 
 Peer::Scope::~Scope() { s_current = _outer; }
 
-size_t Peer::AddSlot(Slot slot) {
-    Slots().push_back(slot);
-    return Slots().size() - 1;
-}
+size_t Peer::AddSlot(Slot slot) { return Slots().Add(slot); }
 
 void* Peer::MakeLocal(size_t slot) {
     void* value = Slots()[slot].make();
-    if (_locals.size() < Slots().size()) _locals.resize(Slots().size());
+    if (_locals.size() <= slot) _locals.resize(slot + 1);
     _locals[slot] = value;
     _localOrder.push_back(slot);
     return value;
