@@ -17,7 +17,7 @@ namespace {
 enum Outcome { LivedOn = 40, CameBack = 41 };
 
 [[gnu::noinline]] void HatchForEver() {
-    for (volatile int eggs = 0;; eggs = eggs + 1) {
+    for (volatile unsigned eggs = 0;; eggs = eggs + 1) {
     }
 }
 
