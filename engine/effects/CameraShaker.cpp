@@ -59,7 +59,7 @@ void CameraShaker::LateUpdate() {
         auto noise = [&](float row) {
             return (GradientNoise(shake->_time, shake->_row + row) * 2 - 1) * reach;
         };
-        move += Vector3(noise(0.5f), noise(7.5f), noise(14.5f));
+        move += Vector3(noise(0.5f), noise(7.5f), noise(14.5f)) * shake->shift;
         turn += Vector3(noise(21.5f), noise(28.5f), noise(35.5f));
     }
     std::erase_if(_shakes, [](auto& shake) { return shake->_ends && shake->_level <= 0; });

@@ -10,6 +10,7 @@
 struct CameraShake {
     float magnitude, roughness; // how far; roughly how many times a second it changes direction
     float strength = 1;         // can change while it lasts
+    float shift = 1;            // how much it moves the camera, apart from tilting it
     void FadeOut(float seconds);
 
 private:

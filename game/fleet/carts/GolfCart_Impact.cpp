@@ -76,6 +76,8 @@ void GolfCart::RpcCrash(float lost) {
     const Player* player = Player::Local();
     CameraShaker* shaker = CameraShaker::Current();
     if (!player || !shaker || !player->CurrentStation()) return;
-    if (std::ranges::count(Seats(), player->CurrentStation()) > 0)
-        shaker->Shake(Lerp(1.5f, 7, Clamp01(lost / Hardest)), 9, 0.02f, 0.6f);
+    if (std::ranges::count(Seats(), player->CurrentStation()) == 0) return;
+    auto jolt = shaker->StartShake(Lerp(1.5f, 7, Clamp01(lost / Hardest)), 9, 0.02f);
+    jolt->shift = 0.1f; // the head stays between the posts
+    jolt->FadeOut(0.6f);
 }

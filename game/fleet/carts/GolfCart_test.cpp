@@ -7,6 +7,7 @@
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Rigidbody.h"
+#include "engine/render/Camera.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/economy/FinanceManager.h"
 #include "game/facility/BadgeReader.h"
@@ -20,6 +21,9 @@
 #include "game/player/InteractionStation.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+#include "game/player/items/HeldItem.h"
+#include "game/player/items/NetworkItemSync.h"
+#include "game/player/items/PlayerItemHolder.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/save/SavePart.h"
 #include "game/settings/DebugConsole.h"
@@ -351,6 +355,48 @@ TEST_CASE("each better cart holds more and is faster") {
         host.Tap(Key::E);
         crew.Run(1);
     }
+}
+
+TEST_CASE("drivers keep their eyes in the seat when they hit a wall, and on slow machines what they hold stays in hand") {
+    PlayerCrew crew(2);
+    PlayingMember &host = crew.Host(), &driver = crew[1];
+    for (PlayingMember* member : {&host, &driver}) member->Do(&TakeDoorsOut);
+    host.Do([&] {
+        TerminalOf(host).ServerForceUnlock();
+        host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(GameObject::FindAll<Bucket>().back());
+    });
+    crew.Run(0.5);
+    REQUIRE(GetIn(crew, driver, "DriverSeat"));
+    crew.Run(1.5);
+
+    auto inCart = [&](PlayingMember& member, Vector3 place) {
+        return CartOf(member).transform.ToLocalPoint(place);
+    };
+    auto eyes = [&] {
+        return driver.Do([&] { return inCart(driver, Camera::PlayerView()->transform.Position()); });
+    };
+    auto bucket = [&] { // as the friend sees it
+        return host.Do([&] {
+            return inCart(host, host.Body(1)->GetItemHolder()->CurrentItem()->transform.Position());
+        });
+    };
+    const Vector3 eyesAtRest = eyes(), bucketAtRest = bucket();
+    float farthestEyes = 0, farthestBucket = 0, fastest = 0;
+    crew.frameSeconds = 0.08;
+    for (int way = 0; way < 8; ++way) {
+        Key key = way % 2 == 0 ? Key::W : Key::S;
+        driver.Hold(key);
+        for (double end = crew.Now() + 1.7; crew.Now() < end;) {
+            crew.Frame();
+            farthestEyes = Max(farthestEyes, Distance(eyes(), eyesAtRest));
+            farthestBucket = Max(farthestBucket, Distance(bucket(), bucketAtRest));
+            fastest = Max(fastest, CartOf(host).Body()->Velocity().Length());
+        }
+        driver.Release(key);
+    }
+    CHECK(fastest > 4);
+    CHECK(farthestEyes < 0.2f);
+    CHECK(farthestBucket < 0.3f);
 }
 
 TEST_CASE("a cart knocks people over, and comes home from its roof and from below the world") {

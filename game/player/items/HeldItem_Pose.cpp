@@ -180,3 +180,7 @@ void HeldItem::SnapshotWallCheckPoints() {
         _checkedAt[i] = transform.Position() + transform.Rotation() * _checkOffsets[i];
     _checks = true;
 }
+
+void HeldItem::CarryWallCheckPoints(Vector3 way) {
+    for (Vector3& point : _checkedAt) point += way;
+}

@@ -63,6 +63,8 @@ void PlayerItemHolder::DriveHeldItem() {
     if (!_currentItem || !motorTransform || _currentItem->holder != this) return;
     HeldItem& item = *_currentItem;
     HoldContext context = BuildHoldContext(item);
+    // Otherwise the parts of a fast cart would seem to hit what its riders hold.
+    if (_player && _player->CurrentStation()) item.CarryWallCheckPoints(context.motorPosition - _checkedAtMotor);
     _posedAtMotor = context.motorPosition;
     ItemPose pose = item.ApplySpring(context.motorPosition, item.ComputeHold(context), Time::Delta());
 
@@ -210,4 +212,5 @@ void PlayerItemHolder::UpdateLate() {
     }
     item.transform.SetPose(pose.position, pose.rotation);
     item.SnapshotWallCheckPoints();
+    _checkedAtMotor = motorTransform->transform.Position();
 }
