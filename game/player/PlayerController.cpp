@@ -148,7 +148,7 @@ void PlayerController::CmdSetSteamId(uint64_t id, PlayerProof proof) {
     ServerOpenAccount();
     ServerPushSeenTips();
     if (isRefused) ServerShowTip("Tip_OtherKey", true);
-    if (UnsavedDay::ServerIsRepeated()) ServerShowTip("Tip_DayLost", true);
+    if (UnsavedDay::ServerMustTell(steamId)) ServerShowTip("Tip_DayLost", true);
     CoatColors::DressNewcomers();
 }
 

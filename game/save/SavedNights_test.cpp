@@ -5,6 +5,7 @@
 #include "engine/data/Json.h"
 #include "engine/data/Preferences.h"
 #include "game/economy/FinanceManager.h"
+#include "game/hosting/MyNetworkManager.h"
 #include "game/notices/testing/Told.h"
 #include "game/player/PlayerController.h"
 #include "game/player/testing/PlayerCrew.h"
@@ -113,6 +114,11 @@ TEST_CASE("after a power cut everyone is told why the same day begins again") {
     CHECK(IsToldSoon(crew, "Tip_DayLost"));
     crew.Join();
     CHECK(IsToldSoon(crew, "Tip_DayLost", 1));
+    crew.RunUntil([&] { return !IsTold(crew[1], "Tip_DayLost"); }, 30);
+    crew[1].Do([] { MyNetworkManager::Instance()->StopClient(); });
+    crew.Run(5);
+    crew[1].Do([&] { MyNetworkManager::Instance()->Join(crew.Host().transport.Host()); });
+    CHECK_FALSE(IsToldSoon(crew, "Tip_DayLost", 1)); // they know
 }
 
 TEST_CASE("a world whose dug flesh or tunnels don't fit is set aside, and the host is told") {

@@ -8,11 +8,19 @@
 #include "game/session/SessionOrder.h"
 
 #include <optional>
+#include <set>
 
-static constexpr const char* Key = "UnsavedDaySlot";
-static PeerLocal<std::optional<int>> s_repeated; // the day
+namespace {
+constexpr const char* Key = "UnsavedDaySlot";
 
-static SessionHook s_stop(SessionStep::ServerStop, "UnsavedDay", &UnsavedDay::ServerEnd);
+struct Repeated {
+    std::optional<int> day;
+    std::set<uint64_t> told; // players
+};
+PeerLocal<Repeated> s_repeated;
+
+SessionHook s_stop(SessionStep::ServerStop, "UnsavedDay", &UnsavedDay::ServerEnd);
+}
 
 void UnsavedDay::ServerBegin() {
     if (!SaveSlots::KeepsFiles()) return;
@@ -22,7 +30,7 @@ void UnsavedDay::ServerBegin() {
 }
 
 void UnsavedDay::ServerEnd() {
-    s_repeated->reset();
+    *s_repeated = {};
     Preferences& preferences = Peer::Current().GetPreferences();
     if (!preferences.Find(Key)) return;
     preferences.Erase(Key);
@@ -33,7 +41,9 @@ void UnsavedDay::ServerCheck() {
     const std::string* slot = Peer::Current().GetPreferences().Find(Key);
     if (!slot || *slot != std::to_string(SaveSlots::Current().selectedSlot)) return;
     ServerEnd();
-    *s_repeated = SaveManager::Today();
+    s_repeated->day = SaveManager::Today();
 }
 
-bool UnsavedDay::ServerIsRepeated() { return *s_repeated == SaveManager::Today(); }
+bool UnsavedDay::ServerMustTell(uint64_t player) {
+    return s_repeated->day == SaveManager::Today() && s_repeated->told.insert(player).second;
+}
