@@ -209,10 +209,15 @@ void TipTriggers::CheckFriends() {
     }
     if (friends.erase(me) == 0) return;
     const auto before = std::exchange(_friends, friends).value_or(friends);
+    // News that had to wait for other tips may be out of date by now.
+    auto tell = [](const char* news, const char* opposite, const std::string& name) {
+        Tips::Withdraw(opposite, name);
+        Tips::ShowUnremembered(news, name);
+    };
     for (const auto& [id, name] : friends)
-        if (!before.contains(id)) Tips::ShowUnremembered("Info_FriendCame", name);
+        if (!before.contains(id)) tell("Info_FriendCame", "Info_FriendLeft", name);
     for (const auto& [id, name] : before)
-        if (!friends.contains(id)) Tips::ShowUnremembered("Info_FriendLeft", name);
+        if (!friends.contains(id)) tell("Info_FriendLeft", "Info_FriendCame", name);
 }
 
 // Players who have sold a bucket, or are carrying one with something in it, don't need to be told to fill one. Nor do

@@ -8,6 +8,7 @@
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/Physics.h"
 #include "game/daycycle/DailyTaskManager.h"
+#include "game/hosting/MyNetworkManager.h"
 #include "game/notices/testing/Told.h"
 #include "game/pickups/GenericPickup.h"
 #include "game/player/Player.h"
@@ -103,7 +104,21 @@ TEST_CASE("players notice friends who join and leave") {
     crew.RunUntil([&] { return IsTold(host, "Info_FriendCame"); }, 60);
     CHECK(host.Do([] { return *GameObject::Find<TipPanel>()->label->gameObject.Get<UiText>()->text; }) ==
           "Worker 2 has joined you.");
-    crew.Leave(crew[1]);
+
+    // News that has to wait is dropped if the friend is back by then.
+    PlayingMember& guest = crew[1];
+    host.Do([] { Tips::Explain("Tip_WrongTool"); });
+    crew.Run(0.5);
+    guest.Do([] { MyNetworkManager::Instance()->StopClient(); });
+    crew.RunUntil([&] { return !host.Body(1); }, 10);
+    guest.Do([&] { MyNetworkManager::Instance()->Join(host.transport.Host()); });
+    crew.RunUntil(
+        [&] {
+            CHECK_FALSE(IsTold(host, "Info_FriendLeft"));
+            return IsTold(host, "Info_FriendCame");
+        },
+        60);
+    crew.Leave(guest);
     crew.RunUntil([&] { return IsTold(host, "Info_FriendLeft"); }, 60);
 }
 

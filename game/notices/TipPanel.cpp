@@ -70,8 +70,8 @@ void TipPanel::Show(Tips::Tip tip) {
     SlideIn();
 }
 
-void TipPanel::Withdraw(const std::string& key) {
-    if (_showing && label->Id() == key) Hide();
+void TipPanel::Withdraw(const std::string& key, const std::string& who) {
+    if (_showing && label->Id() == key && (who.empty() || _tip.who == who)) Hide();
 }
 
 // Below a screen, so that the player can keep working there.

@@ -27,7 +27,7 @@ public:
     static bool IsAtScreen(); // the local player: sees no other notices there
     bool IsFree() const;      // for a tip that would be read at once
     float DisplaySeconds() const { return 2 * slideDuration + holdSeconds; }
-    void Withdraw(const std::string& key);
+    void Withdraw(const std::string& key, const std::string& who);
 
 protected:
     void Awake() override;

@@ -147,9 +147,11 @@ void MarkSeenQuietly(const std::string& key) {
     if (!key.empty() && !HasSeen(key) && LocalController()) MarkSeen(key);
 }
 
-void Withdraw(const std::string& key) {
-    std::erase_if(s_state->queue, [&](const PendingTip& tip) { return tip.key == key; });
-    if (s_state->panel) s_state->panel->Withdraw(key);
+void Withdraw(const std::string& key, const std::string& who) {
+    std::erase_if(s_state->queue, [&](const PendingTip& tip) {
+        return tip.key == key && (who.empty() || tip.who == who);
+    });
+    if (s_state->panel) s_state->panel->Withdraw(key, who);
 }
 
 void NoteDone(const std::string& key) {

@@ -31,7 +31,9 @@ bool AreFree();
 
 bool HasSeen(const std::string& key);
 void MarkSeenQuietly(const std::string& key); // the player has evidently learnt it
-void Withdraw(const std::string& key);        // its task is done: it disappears, even while being read
+// It no longer fits, for example because its task is done: it disappears, even while being read. With a name, only if
+// its text has that name.
+void Withdraw(const std::string& key, const std::string& who = "");
 void NoteDone(const std::string& key);        // both: the player has done it, and no longer needs it
 void ResetSeen();
 bool RecordReady(); // it is known what the player has seen
