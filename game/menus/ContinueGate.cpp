@@ -41,6 +41,7 @@ void ContinueGate::Hide() {
     _open = _ready = _ownIsNew = false;
     _shownCount = 0;
     _held = 0;
+    fill->fillAmount = 0;
     group->alpha = 0;
     _loop.Stop();
 }
