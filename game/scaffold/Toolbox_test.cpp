@@ -404,6 +404,15 @@ TEST_CASE("bolts of a floor without a pole below them take one blow and stay red
     CHECK(!loose.CanTighten());
     CHECK(loose.Tightness() == 0.25f);
 
+    // With some bolts in, striking one that is missing doesn't take back the plan.
+    const ScaffoldBoltVisual& missing = boltAt({0, 3, 3});
+    Vector3 at = worker.Do([&] { return missing.AimPoint(); });
+    worker.Stand(Vector3{at.x, builder.place.y + 0.05f, at.z} + Vector3{0.4f, 0, -0.8f}, at);
+    builder.crew.Run(0.6);
+    builder.Press("rightButton");
+    builder.crew.Run(0.4);
+    CHECK(builder.Tip() == "Tip_ScaffoldBegun");
+
     place(PieceType::Pole, {12, 0, 7});
     CHECK(!loose.CanTighten());
     builder.BoltAll();

@@ -13,6 +13,7 @@
 #include "game/player/Player.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/scaffold/ScaffoldBoltVisual.h"
+#include "game/scaffold/ScaffoldManager.h"
 #include "game/scaffold/ScaffoldSync.h"
 #include "game/scaffold/ScaffoldVisual.h"
 #include "game/tools/ToolStrike.h"
@@ -152,6 +153,10 @@ SwingOutcome Hammer::OnAltSwingHit(const RaycastHit& hit) {
         IsAStepShort() ? Tips::Explain("Info_OutOfReach")
                        : ToolStrike::ExplainVainBlow(hit, TipAt(hit.point, "Tip_LoosenBolts"));
     if (!bolt || !scaffold) return SwingOutcome::Ineffective;
+    if (bolt->IsPending() && ScaffoldManager::Instance()->Grid().CountTightBolts(bolt->PieceId()) > 0) {
+        ToolStrike::ExplainVainBlow(hit, "Tip_ScaffoldBegun");
+        return SwingOutcome::Ineffective;
+    }
     TuneHit(bolt->Tightness());
     if (bolt->IsPending())
         scaffold->RequestRemovePendingPiece(bolt->PieceId());
