@@ -148,9 +148,8 @@ void MarkSeenQuietly(const std::string& key) {
 }
 
 void Withdraw(const std::string& key, const std::string& who) {
-    std::erase_if(s_state->queue, [&](const PendingTip& tip) {
-        return tip.key == key && (who.empty() || tip.who == who);
-    });
+    std::erase_if(s_state->queue,
+                  [&](const PendingTip& tip) { return tip.key == key && (who.empty() || tip.who == who); });
     if (s_state->panel) s_state->panel->Withdraw(key, who);
 }
 

@@ -357,7 +357,7 @@ TEST_CASE("each better cart holds more and is faster") {
     }
 }
 
-TEST_CASE("drivers keep their eyes in the seat when they hit a wall, and on slow machines what they hold stays in hand") {
+TEST_CASE("in a crash, drivers keep their eyes in the seat and what they hold in their hands") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &driver = crew[1];
     for (PlayingMember* member : {&host, &driver}) member->Do(&TakeDoorsOut);
@@ -376,9 +376,8 @@ TEST_CASE("drivers keep their eyes in the seat when they hit a wall, and on slow
         return driver.Do([&] { return inCart(driver, Camera::PlayerView()->transform.Position()); });
     };
     auto bucket = [&] { // as the friend sees it
-        return host.Do([&] {
-            return inCart(host, host.Body(1)->GetItemHolder()->CurrentItem()->transform.Position());
-        });
+        return host.Do(
+            [&] { return inCart(host, host.Body(1)->GetItemHolder()->CurrentItem()->transform.Position()); });
     };
     const Vector3 eyesAtRest = eyes(), bucketAtRest = bucket();
     float farthestEyes = 0, farthestBucket = 0, fastest = 0;

@@ -108,7 +108,7 @@ public:
     ItemPose ApplySpring(Vector3 motorPosition, ItemPose target, float time);
     Vector3 ApplyWallAvoidance(Vector3 sightOrigin, ItemPose item);
     void SnapshotWallCheckPoints();
-    void CarryWallCheckPoints(Vector3 way); // with a holder who is carried by something else
+    void CarryWallCheckPoints(Vector3 way);            // with a holder who is carried by something else
     float FreeShare(Vector3 eye, ItemPose item) const; // of the way from the eye to the item, before walls
     bool HasRackPoint() const { return bool(rackPoint); }
     ItemPose GetRackPose(ItemPose slot) const; // with its rack point on the slot

@@ -64,7 +64,8 @@ void PlayerItemHolder::DriveHeldItem() {
     HeldItem& item = *_currentItem;
     HoldContext context = BuildHoldContext(item);
     // Otherwise the parts of a fast cart would seem to hit what its riders hold.
-    if (_player && _player->CurrentStation()) item.CarryWallCheckPoints(context.motorPosition - _checkedAtMotor);
+    if (_player && _player->CurrentStation())
+        item.CarryWallCheckPoints(context.motorPosition - _checkedAtMotor);
     _posedAtMotor = context.motorPosition;
     ItemPose pose = item.ApplySpring(context.motorPosition, item.ComputeHold(context), Time::Delta());
 
