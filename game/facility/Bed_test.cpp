@@ -1,6 +1,7 @@
 #include "game/facility/Bed.h"
 
 #include "engine/objects/GameObject.h"
+#include "engine/render/Camera.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
 #include "game/facility/PlayerDeviceSync.h"
@@ -53,7 +54,17 @@ TEST_CASE("players can only go to bed from right beside it") {
     reach();
     CHECK(sleeps());
     CHECK(shovel.holder);
+    crew.Run(4);
     host.Do([&] { host.Body(1)->ServerWakeUp(); });
-    crew.Run(8);
+
+    // While they get up, their view turns to the door without a jolt.
+    auto view = [&] { return guest.Do([] { return Camera::PlayerView()->transform.Rotation(); }); };
+    float fastest = 0; // degrees a frame
+    for (double end = crew.Now() + 8; crew.Now() < end;) {
+        Quaternion before = view();
+        crew.Frame();
+        fastest = Max(fastest, Angle(before, view()));
+    }
+    CHECK(fastest < 20);
     CHECK(guest.Do([] { return dynamic_cast<Shovel*>(Player::Local()->GetItemHolder()->CurrentItem()); }));
 }

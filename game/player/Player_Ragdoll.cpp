@@ -83,7 +83,9 @@ void Player::GoRagdollLocal(bool fromRest, bool keepsThings) {
 
 void Player::ApplyRecovery() {
     if (!_ragdoll->IsRagdolled()) return;
-    _ragdoll->ForceRecover();
+    Quaternion view = _camera->transform.Rotation();
+    _ragdoll->ForceRecover(); // turns the player at once, while the body only begins to get up
+    _camera->transform.SetRotation(view);
     _character->ClearRagdoll();
     _character->LockRotation();
     _camera->SetTorsoConstraint({});
