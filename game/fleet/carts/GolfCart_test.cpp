@@ -21,9 +21,11 @@
 #include "game/player/InteractionStation.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+#include "game/player/body/PlayerCharacterModel.h"
 #include "game/player/items/HeldItem.h"
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/items/PlayerItemHolder.h"
+#include "game/player/motor/PlayerCharacter.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/save/SavePart.h"
 #include "game/settings/DebugConsole.h"
@@ -367,6 +369,7 @@ TEST_CASE("in a crash, drivers keep their eyes in the seat and what they hold in
     });
     crew.Run(0.5);
     REQUIRE(GetIn(crew, driver, "DriverSeat"));
+    REQUIRE(GetIn(crew, host, "Passenger2"));
     crew.Run(1.5);
 
     auto inCart = [&](PlayingMember& member, Vector3 place) {
@@ -381,6 +384,7 @@ TEST_CASE("in a crash, drivers keep their eyes in the seat and what they hold in
     };
     const Vector3 eyesAtRest = eyes(), bucketAtRest = bucket();
     float farthestEyes = 0, farthestBucket = 0, fastest = 0;
+    bool isWhole = true; // the driver, as seen by the friend
     crew.frameSeconds = 0.08;
     for (int way = 0; way < 8; ++way) {
         Key key = way % 2 == 0 ? Key::W : Key::S;
@@ -390,12 +394,14 @@ TEST_CASE("in a crash, drivers keep their eyes in the seat and what they hold in
             farthestEyes = Max(farthestEyes, Distance(eyes(), eyesAtRest));
             farthestBucket = Max(farthestBucket, Distance(bucket(), bucketAtRest));
             fastest = Max(fastest, CartOf(host).Body()->Velocity().Length());
+            isWhole &= host.Do([&] { return host.Body(1)->GetCharacter()->GetModel()->ShowsChest(); });
         }
         driver.Release(key);
     }
     CHECK(fastest > 4);
     CHECK(farthestEyes < 0.2f);
     CHECK(farthestBucket < 0.3f);
+    CHECK(isWhole);
 }
 
 TEST_CASE("a cart knocks people over, and comes home from its roof and from below the world") {

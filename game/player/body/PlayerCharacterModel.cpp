@@ -79,9 +79,14 @@ void PlayerCharacterModel::UpdateRemoteModel(Quaternion cameraRotation, Stance s
                      .stance = stance};
     _rawMoveInput = {_animator->GetFloat(MoveX), _animator->GetFloat(MoveY)};
     Pose(cameraRotation, deltaTime);
+}
+
+// Players can run into each other's heads. By now, all heads and eyes are where they will be drawn, even in a fast cart.
+void PlayerCharacterModel::LateUpdate() {
+    if (_isOwned) return;
     const Camera* eyes = Camera::PlayerView();
     Vector3 middleOfHead = GetHeadBone().ToWorldPoint({0, 0.16f, 0});
-    SetEyesWithin(eyes && Distance(eyes->transform.Position(), middleOfHead) < 0.28f); // somebody ran into it
+    SetEyesWithin(eyes && Distance(eyes->transform.Position(), middleOfHead) < 0.28f);
 }
 
 void PlayerCharacterModel::Pose(Quaternion cameraRotation, float deltaTime) {

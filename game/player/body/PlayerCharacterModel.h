@@ -71,6 +71,7 @@ public:
 
 protected:
     void Awake() override;
+    void LateUpdate() override;
     void OnDestroy() override;
 
 private:
