@@ -5,8 +5,8 @@
 #include <cstdint>
 
 namespace UnsavedDay {
-void ServerBegin();      // a shift starts
-void ServerEnd();        // its night is saved, or the host leaves and knows what that costs
-void ServerCheck();      // the last night's world has been loaded
+void ServerBegin();                   // a shift starts
+void ServerEnd();                     // its night is saved, or the host leaves and knows what that costs
+void ServerCheck();                   // the last night's world has been loaded
 bool ServerMustTell(uint64_t player); // once, if today was started before, and lost
 }
