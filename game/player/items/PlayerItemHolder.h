@@ -183,7 +183,7 @@ private:
 
     float _pickupBlend = 1;
     ItemPose _grabbedAt;
-    Vector3 _posedAtMotor, _checkedAtMotor, _sightOrigin;
+    Vector3 _posedAtMotor, _sightOrigin;
     Vector3 _pushedBack; // by walls, from where the player sees the item
     int64_t _sightFrame = -10;
     float _crouchBlend = 0;

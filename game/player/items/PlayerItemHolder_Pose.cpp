@@ -65,7 +65,7 @@ void PlayerItemHolder::DriveHeldItem() {
     HoldContext context = BuildHoldContext(item);
     // Otherwise the parts of a fast cart would seem to hit what its riders hold.
     if (_player && _player->CurrentStation())
-        item.CarryWallCheckPoints(context.motorPosition - _checkedAtMotor);
+        item.CarryWallCheckPoints(context.motorPosition - _posedAtMotor);
     _posedAtMotor = context.motorPosition;
     ItemPose pose = item.ApplySpring(context.motorPosition, item.ComputeHold(context), Time::Delta());
 
@@ -204,7 +204,8 @@ void PlayerItemHolder::UpdateLate() {
     if (!_currentItem || !motorTransform) return;
     HeldItem& item = *_currentItem;
     // The body might have moved since the item was posed.
-    ItemPose pose{item.transform.Position() + motorTransform->transform.Position() - _posedAtMotor,
+    Vector3 motor = motorTransform->transform.Position();
+    ItemPose pose{item.transform.Position() + motor - std::exchange(_posedAtMotor, motor),
                   item.transform.Rotation()};
     _pickupBlend += (1 - _pickupBlend) * Clamp01(Time::Delta() * pickupBlendSpeed);
     if (_pickupBlend < 0.999f) {
@@ -213,5 +214,4 @@ void PlayerItemHolder::UpdateLate() {
     }
     item.transform.SetPose(pose.position, pose.rotation);
     item.SnapshotWallCheckPoints();
-    _checkedAtMotor = motorTransform->transform.Position();
 }
