@@ -333,12 +333,15 @@ TEST_CASE("with a sound card, its thread pulls the sound and moves the clock") {
 TEST_CASE("when the sound server ends, time goes on, and the next one plays on") {
     TemporaryFolder folder;
     std::string server = folder / "server";
-    std::filesystem::create_symlink("/dev/full", server); // refuses all sound
+    REQUIRE(mkfifo(server.c_str(), 0600) == 0);
+    std::fstream pipe(server, std::ios::in | std::ios::out);
+    signal(SIGPIPE, SIG_IGN);
     setenv("SDL_AUDIODRIVER", "disk", 1);
     setenv("SDL_DISKAUDIOFILE", server.c_str(), 1);
     Peer peer({.headless = false});
     Peer::Scope scope(peer);
     peer.Start();
+    pipe.close(); // from now on it refuses all sound
     std::atomic<int> ownSamples = 0, cardSamples = 0;
     Audio::Record([&, own = std::this_thread::get_id()](const float*, int frames) {
         (std::this_thread::get_id() == own ? ownSamples : cardSamples) += frames;
@@ -351,8 +354,7 @@ TEST_CASE("when the sound server ends, time goes on, and the next one plays on")
         return of >= SampleRate / 2;
     };
     CHECK(runUntilHalfASecond(ownSamples));
-    std::filesystem::remove(server);
-    std::filesystem::create_symlink("/dev/null", server);
+    std::filesystem::remove(server); // a file will take its place
     cardSamples = 0;
     CHECK(runUntilHalfASecond(cardSamples));
     Audio::Record(nullptr);
@@ -377,7 +379,8 @@ TEST_CASE("a sound card and a microphone that have stalled hold nothing up") {
 
     auto start = std::chrono::steady_clock::now();
     microphone.reset();
-    CHECK(Microphone::Open("/dev/zero", 16000));
+    std::ofstream(folder / "silence").close();
+    CHECK(Microphone::Open(folder / "silence", 16000));
     std::string stuck = folder / "stuck";
     REQUIRE(mkfifo(stuck.c_str(), 0600) == 0);
     CHECK(!Microphone::Open(stuck, 16000));
