@@ -37,6 +37,7 @@
 #include <cstdlib>
 #include <ctime>
 #include <fmt/core.h>
+#include <pwd.h>
 #include <random>
 #include <thread>
 
@@ -90,6 +91,13 @@ void Play(Peer& peer, bool headless, double seconds) {
     if (headless || seconds > 0)
         fmt::print("{} frames, {:.2f} simulated seconds, {:.2f} wall seconds, {:.0f} MB resident\n", frames,
                    played, WallSeconds() - start, double(ResidentBytes()) / 1e6);
+}
+
+// Services and some containers start programs without HOME. The system knows the user's folder.
+void FindHome() {
+    const char* home = std::getenv("HOME");
+    if (home && *home) return;
+    if (const passwd* user = getpwuid(geteuid())) setenv("HOME", user->pw_dir, 1);
 }
 
 // The folder for saves, settings and preferences: $XDG_DATA_HOME/eggshift, by default in the user's home
@@ -229,6 +237,7 @@ int Run(const Options& options) {
 
 int main(int count, char** values) {
     KeepFreedMemory();
+    FindHome();
     std::string error;
     std::optional<Options> options = ParseOptions({values + 1, values + count}, error);
     if (!options) {
