@@ -325,7 +325,7 @@ TEST_CASE("with a sound card, its thread pulls the sound and moves the clock") {
     }
     CHECK(count >= 1600);
     std::string warning;
-    LogListener listener([&](LogLevel, std::string_view line) { warning = line; });
+    LogWatcher watcher([&](LogLevel, std::string_view line, std::string_view) { warning = line; });
     CHECK(!Microphone::Open("no such thing", 16000));
     CHECK(warning.find("no such thing") != warning.npos);
 }
@@ -383,7 +383,7 @@ TEST_CASE("a sound card and a microphone that have stalled hold nothing up") {
     CHECK(Microphone::Open(folder / "silence", 16000));
     std::string stuck = folder / "stuck";
     REQUIRE(mkfifo(stuck.c_str(), 0600) == 0);
-    CHECK(!Microphone::Open(stuck, 16000));
+    CHECK(Microphone::Open(stuck, 16000)->IsOpening());
     CHECK(!Microphone::Find(stuck));
     scope.reset();
     peer.reset();

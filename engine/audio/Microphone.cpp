@@ -56,8 +56,7 @@ std::shared_ptr<Microphone> Microphone::Open(const std::string& device, int freq
     }
     if (!MayRecord()) return nullptr;
     microphone->_server = AudioDevice::Server();
-    auto error = std::make_shared<std::string>();
-    s_opening = AudioDevice::Call([microphone, device, frequency, error] {
+    microphone->_opening = s_opening = AudioDevice::Call([microphone, device, frequency] {
         SDL_AudioSpec wanted{};
         wanted.freq = frequency;
         wanted.format = AUDIO_F32SYS;
@@ -65,25 +64,28 @@ std::shared_ptr<Microphone> Microphone::Open(const std::string& device, int freq
         wanted.samples = 512;
         const char* name = device.empty() ? nullptr : device.c_str();
         microphone->_id = SDL_OpenAudioDevice(name, 1, &wanted, nullptr, 0);
-        *error = SDL_GetError();
+        if (microphone->_id)
+            SDL_PauseAudioDevice(microphone->_id, 0);
+        else
+            LogWarning("[Audio] the microphone '{}' cannot be used: {}", device, SDL_GetError());
     });
-    bool isDone = s_opening.IsDone(); // if it opens later, it closes again
-    if (isDone && microphone->_id) {
-        SDL_PauseAudioDevice(microphone->_id, 0);
+    if (microphone->IsOpening()) {
+        LogWarning("[Audio] the microphone '{}' doesn't answer yet", device);
         return microphone;
     }
-    LogWarning("[Audio] the microphone '{}' cannot be used: {}", device,
-               isDone ? *error : "it doesn't answer");
-    return nullptr;
+    return microphone->_id ? microphone : nullptr;
 }
 
 Microphone::~Microphone() {
     if (_id && _server == AudioDevice::Server()) AudioDevice::Call([id = _id] { SDL_CloseAudioDevice(id); });
 }
 
+bool Microphone::IsOpening() const { return !_opening.IsDone(); }
+
 bool Microphone::IsLost() const {
     if (_clip) return !*s_standIn;
-    return _server != AudioDevice::Server() || SDL_GetAudioDeviceStatus(_id) == SDL_AUDIO_STOPPED;
+    if (IsOpening()) return false;
+    return _server != AudioDevice::Server() || (_id && SDL_GetAudioDeviceStatus(_id) == SDL_AUDIO_STOPPED);
 }
 
 void Microphone::StandIn(std::shared_ptr<AudioClip> clip) { *s_standIn = std::move(clip); }
@@ -99,6 +101,6 @@ size_t Microphone::ReadClip(std::span<float> samples) {
 
 size_t Microphone::Read(std::span<float> samples) {
     if (_clip) return ReadClip(samples);
-    if (_server != AudioDevice::Server()) return 0;
+    if (IsOpening() || _server != AudioDevice::Server()) return 0;
     return SDL_DequeueAudio(_id, samples.data(), Uint32(samples.size_bytes())) / sizeof(float);
 }

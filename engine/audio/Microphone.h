@@ -1,6 +1,8 @@
 // Records from a microphone for as long as the object lives: one channel at the requested sample rate.
 #pragma once
 
+#include "engine/jobs/BackgroundThread.h"
+
 #include <cstdint>
 #include <memory>
 #include <optional>
@@ -19,10 +21,12 @@ public:
     // isn't plugged in, and nothing if there is no microphone.
     static std::optional<std::string> Find(const std::string& chosen);
 
-    // Takes what Find returns. Null if there is no such microphone, or it can't be opened soon.
+    // Takes what Find returns. Null if there is no such microphone. One that takes long to open, as wireless headsets do,
+    // is silent until then.
     static std::shared_ptr<Microphone> Open(const std::string& device, int frequency);
     ~Microphone();
     Microphone(const Microphone&) = delete;
+    bool IsOpening() const;
     bool IsLost() const; // it was unplugged, or the sound server has ended
 
     // From now on this peer's microphones hear that clip from its start, and then silence. Null unplugs it.
@@ -35,7 +39,8 @@ private:
     Microphone() = default;
     size_t ReadClip(std::span<float> samples);
 
-    unsigned _id = 0; // of the device; 0 for a clip
+    BackgroundThread _opening;
+    unsigned _id = 0; // of the device, once that is open; 0 for a clip
     int _server = 0;
     std::shared_ptr<const ClipData> _clip;
     double _start = 0;

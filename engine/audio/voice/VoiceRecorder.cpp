@@ -30,7 +30,7 @@ VoiceRecorder::~VoiceRecorder() { opus_encoder_destroy(_encoder); }
 // Microphones are plugged in and out.
 void VoiceRecorder::FollowMicrophone() {
     constexpr double Pause = 1; // seconds
-    if (Time::Unscaled() < _lookAt) return;
+    if (Time::Unscaled() < _lookAt || (_microphone && _microphone->IsOpening())) return;
     _lookAt = Time::Unscaled() + Pause;
     std::optional<std::string> found = Microphone::Find(_device);
     if (found == _found && !(_microphone && _microphone->IsLost())) return;

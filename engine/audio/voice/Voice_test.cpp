@@ -10,8 +10,12 @@
 #include "engine/math/Random.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
+#include "engine/testing/TemporaryFolder.h"
 
 #include <doctest/doctest.h>
+#include <fstream>
+#include <sys/stat.h>
+#include <thread>
 
 namespace {
 // Three words with pauses, and a room that hums.
@@ -104,6 +108,36 @@ TEST_CASE("a microphone is followed when it is plugged in and out") {
         CHECK(packetsIn2Seconds() == 0);
         CHECK(recorder.Loudness() == 0);
     }
+}
+
+TEST_CASE("a microphone that takes long to open is heard in the end, and holds up no more than one frame") {
+    TemporaryFolder folder;
+    std::string headset = folder / "headset";
+    REQUIRE(mkfifo(headset.c_str(), 0600) == 0); // opens once somebody writes to it
+    setenv("SDL_AUDIODRIVER", "disk", 1);
+    setenv("SDL_DISKAUDIOFILE", (folder / "speakers").c_str(), 1);
+    setenv("SDL_DISKAUDIOFILEIN", headset.c_str(), 1);
+    Peer peer({.headless = false});
+    Peer::Scope scope(peer);
+    peer.Start();
+    VoiceRecorder recorder("");
+    int longFrames = 0;
+    size_t packets = 0;
+    auto record = [&](int frames) {
+        for (int frame = 0; frame < frames && packets == 0; ++frame) {
+            auto start = std::chrono::steady_clock::now();
+            packets += recorder.Take(VoiceActivation::Open, 1).size();
+            longFrames += std::chrono::steady_clock::now() - start > std::chrono::milliseconds(300);
+            peer.Frame(0.05);
+            std::this_thread::sleep_for(std::chrono::milliseconds(2));
+        }
+    };
+    record(60);
+    CHECK(packets == 0);
+    std::ofstream(headset).close();
+    record(500);
+    CHECK(packets > 0);
+    CHECK(longFrames <= 1);
 }
 
 TEST_CASE("packets that hold no sound, or too much of it, are not played") {
