@@ -36,38 +36,47 @@ BackgroundThread AudioDevice::Call(std::function<void()> call) {
 
 std::unique_ptr<AudioDevice> AudioDevice::Open(Fill fill) {
     std::unique_ptr<AudioDevice> device(new AudioDevice(std::move(fill)));
-    unsigned id = Connect("", device.get());
-    if (const char* driver = SDL_GetCurrentAudioDriver()) device->_driver = driver;
-    if (id) {
-        device->Play(id);
+    device->Connect();
+    if (!device->_connecting.Wait(LongestWait)) {
+        LogWarning("[Audio] the sound server doesn't answer yet");
         return device;
     }
-    LogWarning("[Audio] playing without sound: {}", SDL_GetError());
+    if (device->PlayIfConnected()) return device;
+    LogWarning("[Audio] playing without sound: {}", device->_connection->error);
+    if (const char* driver = SDL_GetCurrentAudioDriver()) device->_driver = driver;
     if (device->HasServer()) return device; // it may have just started
     // Without speakers, there may still be a microphone.
     if (!device->_driver.empty()) s_server = ++s_servers;
     return nullptr;
 }
 
-// Starts SDL's audio afresh, since it doesn't notice a new server. This can take long.
-unsigned AudioDevice::Connect(const std::string& driver, AudioDevice* device) {
-    std::lock_guard lock(s_devices);
-    if (SDL_AudioInit(driver.empty() ? nullptr : driver.c_str()) != 0) return 0;
-    SilenceAlsa();
-    SDL_AudioSpec wanted{};
-    wanted.freq = SampleRate;
-    wanted.format = AUDIO_F32SYS;
-    wanted.channels = 2;
-    wanted.samples = 512; // 11 ms
-    wanted.callback = &Pull;
-    wanted.userdata = device;
-    return SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
+// Starts SDL's audio afresh, since it doesn't notice a new server. This can take long, so it goes on in the background.
+void AudioDevice::Connect() {
+    _connection = std::make_shared<Connection>();
+    _connecting = BackgroundThread("Sound server", [this, driver = _driver, connection = _connection] {
+        std::lock_guard lock(s_devices);
+        SDL_AudioSpec wanted{};
+        wanted.freq = SampleRate;
+        wanted.format = AUDIO_F32SYS;
+        wanted.channels = 2;
+        wanted.samples = 512; // 11 ms
+        wanted.callback = &Pull;
+        wanted.userdata = this;
+        if (SDL_AudioInit(driver.empty() ? nullptr : driver.c_str()) == 0) {
+            SilenceAlsa();
+            connection->id = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
+        }
+        if (!connection->id) connection->error = SDL_GetError();
+    });
 }
 
-void AudioDevice::Play(unsigned id) {
-    _id = id;
+bool AudioDevice::PlayIfConnected() {
+    if (!_connection || !_connection->id) return false;
+    _id = std::exchange(_connection, nullptr)->id;
+    _driver = SDL_GetCurrentAudioDriver(); // another one would take the card away from the server
     s_server = ++s_servers;
-    SDL_PauseAudioDevice(id, 0);
+    SDL_PauseAudioDevice(_id, 0);
+    return true;
 }
 
 bool AudioDevice::IsPlaying() {
@@ -80,17 +89,10 @@ bool AudioDevice::IsPlaying() {
         _connectAt = Time::Unscaled() + Pause;
     }
     if (!_connecting.IsDone()) return false;
-    if (_connected && *_connected) {
-        Play(*std::exchange(_connected, nullptr));
-        return true;
-    }
+    if (PlayIfConnected()) return true;
     if (Time::Unscaled() < _connectAt) return false;
     _connectAt = Time::Unscaled() + Pause;
-    _connected = std::make_shared<unsigned>(0);
-    // Another driver would take the card away from the server.
-    _connecting = BackgroundThread("Sound server", [this, driver = _driver, connected = _connected] {
-        *connected = Connect(driver, this);
-    });
+    Connect();
     return false;
 }
 

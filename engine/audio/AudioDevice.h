@@ -12,7 +12,8 @@ class AudioDevice {
 public:
     using Fill = std::function<void(float* stereo, int frames)>;
 
-    // Null if there is no sound server, and no sound card that can be opened.
+    // Null if there is no sound server, and no sound card that can be opened. A server that hangs is heard as soon as it
+    // answers.
     static std::unique_ptr<AudioDevice> Open(Fill fill);
     ~AudioDevice();
     AudioDevice(const AudioDevice&) = delete;
@@ -29,15 +30,20 @@ public:
 
 private:
     explicit AudioDevice(Fill fill) : _fill(std::move(fill)) {}
-    static unsigned Connect(const std::string& driver, AudioDevice* device);
     static void Pull(void* device, unsigned char* bytes, int size);
-    void Play(unsigned id);
+    void Connect();
+    bool PlayIfConnected();
     bool HasServer() const { return !_driver.empty() && _driver != "alsa"; }
+
+    struct Connection {
+        unsigned id = 0; // 0 if it failed
+        std::string error;
+    };
 
     Fill _fill;
     unsigned _id = 0; // 0 while there is no server
     std::string _driver;
     BackgroundThread _connecting;
-    std::shared_ptr<unsigned> _connected; // the next id, or 0 if that failed
+    std::shared_ptr<Connection> _connection; // what _connecting has found, until it plays
     double _connectAt = 0;
 };

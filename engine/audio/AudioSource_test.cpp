@@ -330,33 +330,35 @@ TEST_CASE("with a sound card, its thread pulls the sound and moves the clock") {
     CHECK(warning.find("no such thing") != warning.npos);
 }
 
-TEST_CASE("when the sound server ends, time goes on, and the next one plays on") {
+TEST_CASE("while the sound server hangs or has ended, time goes on, and then it plays on") {
     TemporaryFolder folder;
     std::string server = folder / "server";
-    REQUIRE(mkfifo(server.c_str(), 0600) == 0);
-    std::fstream pipe(server, std::ios::in | std::ios::out);
+    REQUIRE(mkfifo(server.c_str(), 0600) == 0); // opens once somebody reads from it
     signal(SIGPIPE, SIG_IGN);
     setenv("SDL_AUDIODRIVER", "disk", 1);
     setenv("SDL_DISKAUDIOFILE", server.c_str(), 1);
     Peer peer({.headless = false});
     Peer::Scope scope(peer);
     peer.Start();
-    pipe.close(); // from now on it refuses all sound
     std::atomic<int> ownSamples = 0, cardSamples = 0;
     Audio::Record([&, own = std::this_thread::get_id()](const float*, int frames) {
         (std::this_thread::get_id() == own ? ownSamples : cardSamples) += frames;
     });
-    auto runUntilHalfASecond = [&](const std::atomic<int>& of) {
-        for (int i = 0; i < 500 && of < SampleRate / 2; ++i) {
+    auto hears = [&](std::atomic<int>& samples) {
+        samples = 0;
+        for (int i = 0; i < 500 && samples < SampleRate / 10; ++i) {
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
             peer.Frame(0.05);
         }
-        return of >= SampleRate / 2;
+        return samples >= SampleRate / 10;
     };
-    CHECK(runUntilHalfASecond(ownSamples));
+    CHECK(hears(ownSamples));
+    std::fstream pipe(server, std::ios::in | std::ios::out);
+    CHECK(hears(cardSamples));
+    pipe.close(); // from now on it refuses all sound
+    CHECK(hears(ownSamples));
     std::filesystem::remove(server); // a file will take its place
-    cardSamples = 0;
-    CHECK(runUntilHalfASecond(cardSamples));
+    CHECK(hears(cardSamples));
     Audio::Record(nullptr);
 }
 
