@@ -41,6 +41,7 @@ void EggShellManager::CreateInitialChunks() {
     _grid.BuildGrid(_egg->Resolution());
     std::vector<int> cells(size_t(_grid.CellCount()));
     std::iota(cells.begin(), cells.end(), 0);
+    _initialChunkArea = 0; // even if there was a shell before, the first chunks count as full-sized
     for (auto& part : _grid.AssignCellsToSeeds(ShellGrid::FibonacciSphere(_initialChunkCount), cells))
         if (!part.empty()) CreateChunk(std::move(part), 0);
 
@@ -71,8 +72,7 @@ EggShellChunk& EggShellManager::CreateChunk(std::vector<int> cells, int splitDep
     return chunk;
 }
 
-// Small pieces sink in a little, so that the cracks between them show. The shell's first chunks all count as
-// full-sized.
+// Small pieces sink in a little, so that the cracks between them show.
 float EggShellManager::ScaleOf(int chunkId, float area) const {
     float small = SmallnessOf(area), scale = 1 + (_minScale - 1) * Clamp01(small);
     if (small <= 0 || _scaleRandomness <= 0) return scale;

@@ -50,6 +50,10 @@ TEST_CASE("the same log makes the same shell forever") {
         for (int cell : chunk.CellIds()) state += fmt::format(" {}", cell);
     }
     CHECK(Fnv1a32(state) == 2865074153);
+
+    hall.shell->ResetToInitialState(); // as joiners do: no plate of their shell is smaller
+    for (int id : hall.ActiveIds())
+        CHECK(hall.shell->ActiveChunk(id)->transform.LocalScale() == Vector3::One());
 }
 
 TEST_CASE("chunks are closed slabs that fit together, however finely the shell is split") {
