@@ -141,12 +141,13 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::Dig() {
     const auto* egg = GameObject::Find<EggMeshGenerator>();
     const auto* shell = GameObject::Find<EggShellManager>();
     if (!_flesh && egg && shell) {
-        std::vector<Vector3> holes = shell->HoleDirections();
-        std::ranges::sort(holes, {}, [&, here = Player::Local()->WorldPosition()](Vector3 hole) {
-            return Distance(egg->transform.ToWorldPoint(egg->GetOuterPoint(hole)), here);
-        });
+        std::vector<std::pair<float, Vector3>> holes; // with their distances, each of which takes a while to find
+        Vector3 here = Player::Local()->WorldPosition();
+        for (Vector3 hole : shell->HoleDirections())
+            holes.emplace_back(Distance(egg->transform.ToWorldPoint(egg->GetOuterPoint(hole)), here), hole);
+        std::ranges::sort(holes, {}, &std::pair<float, Vector3>::first);
         for (size_t i = 0; i < holes.size() && !_flesh; ++i)
-            if (auto spot = EggSurfaceSampler::LookInto(*egg, holes[i])) _flesh = spot->point;
+            if (auto spot = EggSurfaceSampler::LookInto(*egg, holes[i].second)) _flesh = spot->point;
     }
     return _flesh ? std::optional(Errand{*_flesh, "Way_Dig", {}}) : std::nullopt;
 }
