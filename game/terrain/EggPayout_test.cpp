@@ -82,6 +82,43 @@ TEST_CASE("a hole pays its volume in pieces that roll out of it and come to rest
     });
 }
 
+TEST_CASE("small digs in two layers by turns pay their volume, and no more") {
+    PlayerCrew crew(1);
+    crew.AwaitWorlds();
+    float mined = 0;
+    auto dig = [&](Vector3 place, float strength, float radius, bool isPaid) {
+        crew.Host().Do([&] {
+            auto& sync = *GameObject::Find<EggTerrainSync>();
+            place = sync.transform.ToWorldPoint(place);
+            if (isPaid)
+                sync.RequestDig(place, strength, radius, {0, 0, 1}, 255);
+            else
+                sync.RequestTerraform(place, strength, radius, 255);
+        });
+        crew.Run(0.1);
+    };
+    crew.Host().Do([&] {
+        GameObject::FindByName("egg-shell")->SetActive(false);
+        auto& sync = *GameObject::Find<EggTerrainSync>();
+        EggTerrainSync::ServerMined().Add(&sync, [&](Vector3, float volume) { mined += volume; });
+    });
+    for (float z = 5; z > 3.6f; z -= 0.2f) dig({0, -1, z}, 1, 0.5f, false); // to the second layer
+    for (int i = 0; i < 40; ++i) {
+        dig({4.8f - 0.02f * float(i), -1, 0}, 0.3f, 0.35f, true);
+        dig({0, -1, 3.3f - 0.02f * float(i)}, 0.3f, 0.35f, true);
+    }
+    crew.RunUntil(
+        [&] { return crew.Host().Do([] { return GameObject::FindAll<EggFleshPickup>().empty(); }); }, 60);
+    crew.Host().Do([&] {
+        int units = 0;
+        for (ResourcePickup* pickup : GameObject::FindAll<ResourcePickup>()) units += pickup->Units;
+        int fair = ResourcePickupManager::Instance()->VolumeToUnits(mined);
+        CHECK(fair > 10);
+        CHECK(units > fair / 2);
+        CHECK(units <= fair);
+    });
+}
+
 TEST_CASE("widening a hole bit by bit gets through the plating, and again once the egg is whole") {
     PlayerCrew crew(1);
     crew.AwaitWorlds();

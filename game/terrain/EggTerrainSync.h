@@ -165,11 +165,7 @@ private:
     float _splitSpread = 0.15f;
     float _spawnAim = 0.85f;       // how far they are turned toward the way out, 0 to 1
     float _mineLayerMinVoxels = 2; // from this many on, a dig counts as mining the layer
-    struct Accumulated {
-        float volume = 0;
-        int typeId = 0;
-        Vector3 place, normal;
-    } _accumulated;
+    std::array<float, 8> _accumulated{};   // of each type, for the next piece
     std::array<float, 8> _openedPerBand{}; // in voxels, over all digs
 
     float _overnightHeal = 0; // with 0.35, walls grow 0.3 m inwards in a night

@@ -14,21 +14,18 @@
 
 #include <algorithm>
 
-// Small digs accumulate here until they make a piece. Leftovers of another type are paid where they were dug.
+// Small digs of each type accumulate here until they make a piece. No piece is worth less than a whole unit, so paying
+// leftovers whenever somebody digs another type would pay for flesh that nobody has dug.
 void EggTerrainSync::ServerAccumulateOrSpawn(Vector3 worldPoint, Vector3 hitNormal, float volume,
                                              int terrainTypeId) {
     ServerMined().Raise(worldPoint, volume);
     ServerMinedLayer().Raise(terrainTypeId, worldPoint);
     ServerReportMinedLayers();
 
-    Accumulated& waiting = _accumulated;
-    if (waiting.volume > 0 && waiting.typeId != terrainTypeId) {
-        ServerSpawnFleshPickup(waiting.place, waiting.normal, waiting.volume, waiting.typeId);
-        waiting.volume = 0;
-    }
-    waiting = {waiting.volume + volume, terrainTypeId, worldPoint, hitNormal};
-    if (waiting.volume < _minPickupVolume) return;
-    ServerSpawnFleshPickup(worldPoint, hitNormal, std::exchange(waiting.volume, 0.0f), terrainTypeId);
+    float& waiting = _accumulated.at(size_t(terrainTypeId));
+    waiting += volume;
+    if (waiting < _minPickupVolume) return;
+    ServerSpawnFleshPickup(worldPoint, hitNormal, std::exchange(waiting, 0.0f), terrainTypeId);
 }
 
 // Work orders ask for mined layers, and for layers that were broken through: whoever opens a band has passed the ones
