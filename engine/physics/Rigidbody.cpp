@@ -56,6 +56,7 @@ void Rigidbody::KinematicChanged() {
     simulation.Sync();
     bullet.setInterpolationWorldTransform(bullet.getWorldTransform());
     simulation.bodies.RefreshShape(*this);
+    for (const Collider* collider : _colliders) simulation.WakeAround(collider->_shape.bounds);
 }
 
 // Pose

@@ -52,6 +52,19 @@ TEST_CASE("what is on another layer now meets what it passed before, and the oth
     CHECK(Abs(body.Position().y - 1) < 0.02f);
 }
 
+TEST_CASE("what lies on something falls when that is taken away") {
+    SmallWorld world;
+    world.Box({0, -0.5f, 0}, {10, 1, 10});
+    Rigidbody &below = SmallWorld::Free(world.Box({0, 0.5f, 0}, {1, 1, 1})),
+              &above = SmallWorld::Free(world.Box({0, 1.15f, 0}, {0.3f, 0.3f, 0.3f}));
+    world.Run(8);
+    REQUIRE(above.IsSleeping());
+    below.SetKinematic(true);
+    below.detectCollisions = false;
+    world.Run(1);
+    CHECK(above.Position().y < 0.2f);
+}
+
 TEST_CASE("a moving giant holds up nothing, and is back to normal when it shrinks") {
     SmallWorld world;
     world.MeshAt({-10, 0, -10}, Ground(80));

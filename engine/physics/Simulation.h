@@ -76,6 +76,7 @@ public:
 
 private:
     friend class Bodies;
+    friend class Rigidbody;
 
     void SyncCollider(Collider& collider);
     void MoveStanding(Collider& collider, Vector3 position, Quaternion rotation);
