@@ -5,6 +5,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/render/MeshRenderer.h"
+#include "game/player/Player.h"
 #include "game/player/items/HeldItem.h"
 #include "game/player/testing/PlayerCrew.h"
 
@@ -68,4 +69,36 @@ TEST_CASE("a tool that lands on its end falls over") {
         CAPTURE(name);
         CHECK(Abs(tool->transform.Up().y) < 0.5f);
     }
+}
+
+TEST_CASE("nothing falls to where nobody can fetch it") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.AwaitWorlds();
+    std::vector<GameObject*> wrenches;
+    host.Do([&] {
+        for (Vector3 above : {Vector3(-17.93f, 0.9f, 5), {-17.93f, 0.9f, 8.4f}, // the deposit machine's belts
+                              {-17.7f, 1.2f, -27.9f}, {-16.5f, 1.2f, -27.95f},  // crates in the shop
+                              {5.4f, 1.2f, -17.93f}, {9.9f, 0.8f, -23.43f}}) {  // a sofa, a bed
+            GameObject& wrench = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Wrench"), above,
+                                             Quaternion::Euler(0, 90, 0));
+            NetworkServer::Spawn(wrench);
+            wrench.Get<Rigidbody>()->SetKinematic(false);
+            wrenches.push_back(&wrench);
+        }
+    });
+    crew.Run(2);
+    for (const GameObject* wrench : wrenches) CHECK(wrench->transform.Position().y > 0.4f);
+
+    // There is room behind the tanks in the plant room.
+    host.Stand({10.2f, 0, 23.9f}, {10.2f, 1.6f, 30});
+    crew.Run(0.5);
+    host.Hold(Key::W);
+    crew.Run(2);
+    host.LookAt({0, 1.6f, 26.64f});
+    crew.Run(1);
+    host.Release(Key::W);
+    Vector3 place = host.Body()->WorldPosition();
+    CHECK(place.x < 9);
+    CHECK(place.z > 26);
 }
