@@ -126,9 +126,9 @@ bool PlayerAim::IsHidden(const HeldItem& item, Vector3 place) const {
     float range = way.Length() - Close;
     auto hides = [&](const RaycastHit& hit) {
         const GameObject& thing = hit.collider->gameObject;
+        if (thing.GetInParents<HeldItem>() == &item) return false;
         bool isSeen = thing.GetInChildren<MeshRenderer>();
-        return thing.GetInParents<HeldItem>() != &item &&
-               (!isSeen || IsLookedAt(thing, origin, direction, range));
+        return isSeen ? IsLookedAt(thing, origin, direction, range) : !hit.collider->IsTrigger();
     };
     return Physics::Raycast(origin, direction, range, Reachable() & ~items, Physics::Triggers::Hit, hides);
 }
