@@ -48,9 +48,9 @@ bool DepositMachine::InAnyPipeline(uint32_t itemNetId) {
 
 static const PickupDiag::LockingMachine s_locks(&DepositMachine::InAnyPipeline);
 
-// One that a client is still moving is taken once it has come to rest.
+// One that a client has put there is taken from it at once.
 bool DepositMachine::ServerAccepts(HeldItem& item) {
-    return dynamic_cast<IDepositable*>(&item) && (!item.Owner() || item.Owner()->IsLocal());
+    return dynamic_cast<IDepositable*>(&item) && item.ServerReclaimNow();
 }
 
 // A bucket's way through. There can be others in front of it and behind it, as each belt takes one at a time.

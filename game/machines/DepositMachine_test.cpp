@@ -187,7 +187,7 @@ TEST_CASE("a bucket lands on the belt that the player is looking at") {
     guest.Stand(at({-0.3f, 0, 2}), at({-0.2f, 1.2f, 1.4f})); // the belt is around the corner
     crew.Run(1);
     guest.Tap(Key::E);
-    crew.Run(1.5);
+    crew.Run(0.6);
     CHECK(bucket->PickupLocked);
 }
 
