@@ -53,7 +53,7 @@ TEST_CASE("agents find their way through the facility") {
     // Released creatures land on the nearest ground, so there must be none on roofs and machines.
     for (float x = -38; x < 38; ++x)
         for (float z = -30; z < 44; ++z)
-            for (float y = 1.5f; y < 20; ++y) {
+            for (float y = 1.5f; y < 34; ++y) {
                 std::optional<Vector3> ground = Navigation::Sample({x, y, z}, 0.6f);
                 if (!ground || ground->y < 1) continue;
                 NavigationPath down;
