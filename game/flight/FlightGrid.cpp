@@ -36,7 +36,7 @@ std::pair<int, int> FlightGrid::FindEnds(Vector3 from, Vector3 to, int clearance
     if (goal >= 0) return {start, goal};
     goal = FindFree(to, clearance, radius);                   // as near as possible
     if (goal >= 0 && start != Index(Clamped(CellAt(from)))) { // beside a wall, it can leave on either side
-        int other = FindFree(from, clearance, voxelSize, region[size_t(goal)]);
+        int other = FindFree(from, clearance, radius, region[size_t(goal)]);
         if (other >= 0) start = other;
     }
     return {start, goal};

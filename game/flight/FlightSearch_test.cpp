@@ -67,6 +67,15 @@ TEST_CASE("drones find their way through a doorway, or as near as they can get")
     CHECK(search.FindPath(crate, style, {10.2f, 1.5f, 12.5f}, from, path));
     CHECK(path.back() == from);
 
+    // With a load over a low shelf at the wall, the nearest open air is behind the wall.
+    FlightGrid shelf = Hall({0, 0, 0}, {0, -1, -1});
+    for (int x = 7; x <= 9; ++x)
+        for (int z = 0; z < 20; ++z) shelf.blocked[size_t(shelf.Index({x, 0, z}))] = 1;
+    shelf.Derive({}, shelf.size);
+    shelf.FindRegions();
+    CHECK(search.FindPath(shelf, style, {9.5f, 1.5f, 12.5f}, from + Vector3{0, 2, 0}, path, 2.6f));
+    CHECK(path.back() == from + Vector3{0, 2, 0});
+
     // Behind the wall there is only a corridor, from which the door is found sooner than from the hall.
     for (int i = 0; i < int(door.Count()); ++i)
         if (door.Cell(i).x > 12) door.blocked[size_t(i)] = 1;
