@@ -143,6 +143,8 @@ private:
     bool HasArrived() const;
     bool IsNearlyStopped() const;
     bool IsParked() const;
+    bool CanDriveTo(Vector3 floor) const;
+    bool HasStalled(Vector3 destination, float step, float seconds);
     void Steer();
     void Swerve();
     void SettleOnDock();
@@ -192,7 +194,7 @@ private:
     Ref<ResourcePickup> _target;
     CarryBlend _bucketBlend;
     TargetMemory _memory;
-    ProgressWatch _approach, _wayHome, _pathHome, _passage;
+    ProgressWatch _approach, _way, _passage;
     float _scanTimer = 0, _collectTimer = 0, _pause = 0, _offNavMeshTimer = 0;
     double _idleSince = 0;
     std::string_view _lastIdleReason;

@@ -93,23 +93,34 @@ void CollectorBot::FaceTarget(Vector3 target) {
     transform.SetRotation(Slerp(transform.Rotation(), Quaternion::LookRotation(way), 6 * Time::Delta()));
 }
 
+// Not if it is behind a shut door.
+bool CollectorBot::CanDriveTo(Vector3 floor) const {
+    NavigationPath path;
+    return Navigation::FindPath(transform.Position(), floor, _agent->areas, path) &&
+           path.status == NavigationPath::Complete;
+}
+
+// Not while it gets nearer in a straight line or along its way, which may lead away from the destination at first.
+bool CollectorBot::HasStalled(Vector3 destination, float step, float seconds) {
+    bool knowsWay = !_agent->IsPathPending() && _agent->PathStatus() == NavigationPath::Complete;
+    float way = knowsWay ? _agent->RemainingDistance() : std::numeric_limits<float>::infinity();
+    bool isNoNearer = _approach.HasStalled(Distance(transform.Position(), destination), step, seconds);
+    return _way.HasStalled(way, step, seconds) && isNoNearer;
+}
+
 // The way home
 
 void CollectorBot::DriveHome() {
     if (AtPad()) {
         Halt();
-        _wayHome.Reset();
-        _pathHome.Reset();
+        _approach.Reset();
+        _way.Reset();
         return;
     }
     GoTo(_home);
-    float distance = Distance(transform.Position(), _home);
-    bool knowsWay = !_agent->IsPathPending() && _agent->PathStatus() == NavigationPath::Complete;
-    float path = knowsWay ? _agent->RemainingDistance() : std::numeric_limits<float>::infinity();
-    bool isNoNearer = _wayHome.HasStalled(distance, 0.1f, homeTripStallSeconds);
-    if (_pathHome.HasStalled(path, 0.1f, homeTripStallSeconds) && isNoNearer)
+    if (HasStalled(_home, 0.1f, homeTripStallSeconds))
         ServerRecallHome(fmt::format("no progress toward its pad for {:.0f}s, {:.1f}m out",
-                                     homeTripStallSeconds, distance));
+                                     homeTripStallSeconds, Distance(transform.Position(), _home)));
 }
 
 void CollectorBot::WatchOffMesh() {

@@ -42,6 +42,7 @@ void CollectorBot::Pursue(Ref<T>& goal, T* next) {
     if (next) RobotCargo::TryClaim(*next, *this);
     goal = next;
     _approach.Reset();
+    _way.Reset();
 }
 template void CollectorBot::Pursue(Ref<Bucket>&, Bucket*);
 template void CollectorBot::Pursue(Ref<ResourcePickup>&, ResourcePickup*);
@@ -85,7 +86,9 @@ Bucket* CollectorBot::FindLooseBucket() {
                         (bucket->CurrentUnits() == best->CurrentUnits() && distance < nearest);
         if (!isBetter || !IsTakeable(*bucket) || _memory.IsShelved(*bucket)) continue;
         std::optional<Vector3> floor = Navigation::Sample(place, navSampleDistance);
-        if (!floor || Distance(*floor, place) > bucketGrabRange || !CanMakeUseOf(*bucket)) continue;
+        if (!floor || Distance(*floor, place) > bucketGrabRange || !CanMakeUseOf(*bucket) ||
+            !CanDriveTo(*floor))
+            continue;
         best = bucket;
         nearest = distance;
     }

@@ -13,8 +13,7 @@ void CollectorBot::SetState(BotState state) {
     _phase = state;
     _pause = 0;
     _approach.Reset();
-    _wayHome.Reset();
-    _pathHome.Reset();
+    _way.Reset();
     _liftStaging = std::nullopt;
     if (state != BotState::Collecting) Pursue<ResourcePickup>(_target, nullptr);
 }
@@ -64,7 +63,7 @@ void CollectorBot::NeedBucket() {
         float distance = Distance(transform.Position(), _pendingBucket->transform.Position());
         if (distance <= bucketGrabRange && (HasArrived() || IsNearlyStopped()))
             return SetState(BotState::GrabBucket);
-        if (_approach.HasStalled(distance, 0.05f, stuckTimeout)) {
+        if (HasStalled(_pendingBucket->transform.Position(), 0.05f, stuckTimeout)) {
             Tell(fmt::format("couldn't reach '{}'", _pendingBucket->gameObject.name));
             _memory.Shelve(*_pendingBucket, unreachableRetryDelay);
             Pursue<Bucket>(_pendingBucket, nullptr);
@@ -107,15 +106,17 @@ void CollectorBot::Collect() {
         _scanTimer = 0;
         return;
     }
-    if (_target && _approach.HasStalled(Distance(transform.Position(), _target->transform.Position()), 0.05f,
-                                        stuckTimeout)) {
+    if (_target && HasStalled(_target->transform.Position(), 0.05f, stuckTimeout)) {
         RecordStall(*_target, "stalled on");
         Pursue<ResourcePickup>(_target, nullptr);
         _scanTimer = 0;
     }
     if (!ScanIsDue()) return;
-    Pursue(_target, FindReachablePickup());
-    if (_target) return GoTo(ApproachPoint(*_target, collectStandoff));
+    ResourcePickup* next = FindReachablePickup();
+    // On its way it keeps to the place it has chosen. Others that look better from there can be on another storey.
+    if (next && (next != _target || HasArrived())) GoTo(ApproachPoint(*next, collectStandoff));
+    Pursue(_target, next);
+    if (_target) return;
     if (FindUnreachablePickup()) {
         Tell("can't drive to its work, requesting a lift");
         _liftWaitStarted = Time::Now();

@@ -213,3 +213,22 @@ TEST_CASE("a robot gets home even if somebody has built a scaffold in the garage
     CHECK_FALSE(robot.AtPad());
     at.crew.RunUntil([&] { return robot.AtPad(); }, 10);
 }
+
+TEST_CASE("a robot ignores a bucket behind a shut door, and takes the long way to a piece in the pit") {
+    RobotCrew at(true);
+    at.Own("garage");
+    at.Own("pad_collector_1");
+    auto& robot = at.Find<CollectorBot>(at.host, "collector-1");
+    at.host.Do([] {
+        for (Bucket* bucket : std::vector(Bucket::All())) Destroy(bucket->gameObject);
+    });
+    Bucket &shut = at.AddBucket({13, 0.1f, 21}), &open = at.AddBucket({15, 0.1f, 14});
+    at.host.Do([&] { // robots finish what somebody has begun
+        shut.ApplyItemSaveData({{"hasType", "True"},
+                                {"lockedType", std::to_string(int(ResourceType::EggChalaziteCrystal))},
+                                {"units", "1"}});
+    });
+    at.DropCrystals(1, {11.4f, -1.4f, 11});
+    at.crew.RunUntil([&] { return robot.HasBucket(); }, 20);
+    at.crew.RunUntil([&] { return open.CurrentUnits() > 0; }, 15);
+}

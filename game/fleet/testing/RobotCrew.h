@@ -17,10 +17,10 @@ struct RobotCrew {
     PlayerCrew crew;
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
 
-    RobotCrew() : crew(1) {
+    explicit RobotCrew(bool hasDoors = false) : crew(1) {
         crew.frameSeconds = 0.04;
         crew.RunUntil([&] { return guest.InWorld(); }, 30);
-        host.Do(&TakeDoorsOut);
+        if (!hasDoors) host.Do(&TakeDoorsOut);
         host.BeginShift();
         crew.Run(0.5);
     }
