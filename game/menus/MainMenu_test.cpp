@@ -193,6 +193,15 @@ TEST_CASE("keys choose from a list that the mouse has opened, and leave the rows
     visitor.Tap(Key::Enter);
     CHECK(!Dropdown::FindOpen());
     CHECK(GameObject::FindByName("Settings_Language")->GetInChildren<Dropdown>()->Value() == 1);
+
+    // Even a microphone that was unplugged while the list was open.
+    auto& microphones = *GameObject::FindByName("Settings_Microphone")->GetInChildren<Dropdown>();
+    microphones.SetOptions({"Default", "Headset"});
+    for (int i = 0; i < 30 && !microphones.IsSelected(); ++i) visitor.Tap(Key::DownArrow);
+    visitor.Tap(Key::Enter);
+    visitor.Tap(Key::DownArrow);
+    visitor.Tap(Key::Enter);
+    CHECK(SettingsManager::Current()->voiceInputDevice == "Headset");
 }
 
 TEST_CASE("a gamepad is enough for the menu") {

@@ -113,12 +113,14 @@ void SettingsPanel::AddSwitch(const char* key, int Settings::*value) {
 
 void SettingsPanel::AddChoice(const char* key, std::function<Words()> choices,
                               std::function<int(const Settings&)> chosen,
-                              std::function<void(Settings&, int)> choose) {
+                              std::function<void(Settings&, int, const std::string&)> choose) {
     auto& control = *AddRow(dropdown, key).GetInChildren<Dropdown>();
-    control.changed.Add(this, [choose](int to) { Change([&](Settings& s) { choose(s, to); }); });
+    control.chosen.Add(this, [&control, choose](int to) {
+        Change([&](Settings& settings) { choose(settings, to, control.Options()[size_t(to)]); });
+    });
     _refresh.push_back([&control, choices, chosen](const Settings& settings) {
         if (Words now = choices(); now != control.Options()) control.SetOptions(now);
-        control.SetValueSilently(chosen(settings));
+        control.SetValue(chosen(settings));
     });
 }
 
@@ -131,7 +133,7 @@ void SettingsPanel::AddChoice(const char* key, int Settings::*value, std::vector
             return words;
         },
         [value](const Settings& settings) { return settings.*value; },
-        [value](Settings& settings, int to) { settings.*value = to; });
+        [value](Settings& settings, int to, auto&) { settings.*value = to; });
 }
 
 void SettingsPanel::AddLanguages() {
@@ -149,7 +151,7 @@ void SettingsPanel::AddLanguages() {
             const Words& languages = manager->AvailableLanguages();
             return int(std::ranges::find(languages, manager->CurrentLanguage()) - languages.begin());
         },
-        [manager](Settings& settings, int to) {
+        [manager](Settings& settings, int to, auto&) {
             settings.language = manager->AvailableLanguages()[size_t(to)];
         });
 }
@@ -166,7 +168,7 @@ void SettingsPanel::AddResolutions() {
             return sizes;
         },
         [&manager](const Settings&) { return manager.ResolutionIndex(); },
-        [&manager](Settings& settings, int to) {
+        [&manager](Settings& settings, int to, auto&) {
             Vector2Int size = manager.AvailableResolutions()[size_t(to)].size;
             settings.resolutionWidth = size.x, settings.resolutionHeight = size.y;
         });
@@ -185,7 +187,7 @@ void SettingsPanel::AddMicrophones() {
             auto chosen = std::ranges::find(names, settings.voiceInputDevice);
             return chosen == names.end() ? 0 : int(chosen - names.begin());
         },
-        [devices](Settings& settings, int to) {
-            settings.voiceInputDevice = to == 0 ? "" : devices()[size_t(to)];
+        [](Settings& settings, int to, const std::string& name) {
+            settings.voiceInputDevice = to == 0 ? "" : name;
         });
 }

@@ -24,9 +24,11 @@ private:
     // Players see the value times `unit`.
     void AddSlider(const char* key, float Settings::*value, Vector2 range = {0, 1}, float unit = 100);
     void AddSwitch(const char* key, int Settings::*value);
-    // `choices` returns the current texts; `chosen` and `choose` use their indices.
+    // `choices` returns the current texts, and `chosen` an index. `choose` also gets the text as the player saw it:
+    // by then, there may be other choices.
     void AddChoice(const char* key, std::function<Words()> choices,
-                   std::function<int(const Settings&)> chosen, std::function<void(Settings&, int)> choose);
+                   std::function<int(const Settings&)> chosen,
+                   std::function<void(Settings&, int, const std::string&)> choose);
     void AddChoice(const char* key, int Settings::*value, std::vector<const char*> choices);
     void AddLanguages();
     void AddResolutions();

@@ -14,7 +14,7 @@ void Dropdown::OnEnable() {
     Selectable::OnEnable();
     if (list) list->gameObject.SetActive(false);
     if (item) item->gameObject.SetActive(false);
-    SetValueSilently(_value);
+    SetValue(_value);
 }
 
 void Dropdown::OnDisable() {
@@ -25,18 +25,12 @@ void Dropdown::OnDisable() {
 void Dropdown::SetOptions(std::vector<std::string> options) {
     Close();
     _options = std::move(options);
-    SetValueSilently(_value);
-}
-
-void Dropdown::SetValueSilently(int value) {
-    _value = Clamp(value, 0, std::max(int(_options.size()) - 1, 0));
-    if (label) label->text = _options.empty() ? "" : _options[size_t(_value)];
+    SetValue(_value);
 }
 
 void Dropdown::SetValue(int value) {
-    int last = _value;
-    SetValueSilently(value);
-    if (_value != last) changed.Raise(_value);
+    _value = Clamp(value, 0, std::max(int(_options.size()) - 1, 0));
+    if (label) label->text = _options.empty() ? "" : _options[size_t(_value)];
 }
 
 void Dropdown::Open() {
@@ -67,6 +61,7 @@ void Dropdown::Open() {
             Close();
             Select();
             SetValue(int(i));
+            chosen.Raise(_value);
         });
         _items.push_back(row.gameObject);
     }

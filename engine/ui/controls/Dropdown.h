@@ -13,13 +13,12 @@ public:
     // the option, and its child "Mark" is active on the chosen one.
     Ref<RectTransform> list;
     Ref<Button> item;
-    Event<int> changed;
+    Event<int> chosen; // by the player; may be the same option again
 
     const std::vector<std::string>& Options() const { return _options; }
     void SetOptions(std::vector<std::string> options); // raises no event
     int Value() const { return _value; }
-    void SetValue(int value);
-    void SetValueSilently(int value); // raises no event
+    void SetValue(int value); // raises no event
 
     bool IsOpen() const { return bool(_blocker); }
     static Dropdown* FindOpen(); // null if there is none

@@ -181,7 +181,7 @@ TEST_CASE("a list opens over everything, and a press elsewhere closes it") {
     Menu menu;
     auto& language = menu.Get<Dropdown>("Dropdown");
     int chosen = -1;
-    language.changed.Add(&language, [&](int value) { chosen = value; });
+    language.chosen.Add(&language, [&](int value) { chosen = value; });
     menu.Click(language);
     REQUIRE(language.IsOpen());
     menu.Click(menu.Get<Toggle>("Toggle"));
