@@ -413,6 +413,13 @@ TEST_CASE("put down in front of the gate, the chicken gets away") {
         return !Physics::Raycast({0, 1, 33}, {0, 0, 1}, hit, 6, Physics::UsualLayers,
                                  Physics::Triggers::Ignore);
     }));
+    CHECK(all([] { // what it was made of lies around
+        return std::ranges::count_if(GameObject::Find<ExitDoor>()->gameObject.GetAllInChildren<Rigidbody>(),
+                                     [](const Rigidbody* piece) {
+                                         Vector3 place = piece->transform.Position();
+                                         return place.y < 0.5f && place.z < 35;
+                                     }) > 6;
+    }));
 }
 
 TEST_CASE("put into the oven, the chicken is cooked, packed and sent off") {

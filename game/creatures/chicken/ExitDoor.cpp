@@ -7,6 +7,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "engine/objects/Tween.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/render/Light.h"
 #include "game/broadcast/PADirector.h"
 #include "game/broadcast/music/MusicDirector.h"
@@ -201,5 +202,10 @@ void ExitDoor::Blow() {
 
 void ExitDoor::ShowBroken() {
     if (gate) gate->SetActive(false);
-    if (shatteredGate) shatteredGate->SetActive(true);
+    if (!shatteredGate) return;
+    shatteredGate->SetActive(true);
+    constexpr float Speed = 6, Reach = 6;
+    Vector3 behind = transform.ToWorldPoint({0, 0.9f, 0.6f}); // so the pieces fly towards the camera
+    for (Rigidbody* piece : shatteredGate->GetAllInChildren<Rigidbody>())
+        piece->AddExplosion(Speed, behind, Reach, 0, ForceMode::VelocityChange);
 }
