@@ -4,6 +4,7 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
+#include "engine/physics/BoxCollider.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/testing/TemporaryFolder.h"
 #include "engine/ui/canvas/UiText.h"
@@ -448,7 +449,9 @@ TEST_CASE("a robot at work suffers from the magnetic field, and drowns in the fl
     CHECK_FALSE(condition.IsBroken()); // the garage is dry
     at.crew.RunUntil([&] { return robot.IsActivelyWorking(); }, 30);
     at.host.Do([&] {
-        robot.gameObject.Get<NavigationAgent>()->Warp({6, -1.5f, -9});
+        auto& agent = *robot.gameObject.Get<NavigationAgent>();
+        agent.areas = NavigationMesh::AllAreas; // it doesn't go there by itself
+        agent.Warp({6, -1.5f, -9});
         robot.SetEnabled(false); // otherwise it would notice the water before being harmed
     });
     at.crew.Run(1);
@@ -496,6 +499,30 @@ TEST_CASE("a robot at home doesn't drive into the flood, but waits until the wat
 
     at.host.Do([] { LabFlood::Instance()->ServerRestore(0, false); });
     at.crew.RunUntil([&] { return robot.HasBucket() && !isDry(); }, 60);
+}
+
+TEST_CASE("during a flood, robots drive around the pit, and drones set them down on dry ground" *
+          doctest::test_suite("events")) {
+    RobotCrew at;
+    at.Own("pad_collector_1");
+    at.Own("pad_drone_1");
+    auto& robot = at.Find<CollectorBot>(at.host, "collector-1");
+    const Vector3 top{10.2f, 1.5f, 3};
+    at.host.Do([&] {
+        for (Bucket* bucket : std::vector(Bucket::All())) Destroy(bucket->gameObject);
+        LabFlood::Instance()->ServerRestore(1.2f, true);
+        GameObject& tower = GameObject::Create("tower");
+        tower.transform.SetPosition(top - Vector3{0, 1.5f, 0});
+        tower.Add<BoxCollider>().SetBox({}, {1.5f, 3, 1.5f});
+    });
+    Bucket& bucket = at.AddBucket({-16, 0.1f, 9});
+    at.DropCrystals(1, top);
+    at.crew.RunUntil([&] { return robot.HangsInTheAir(); }, 50);
+    at.crew.RunUntil([&] { return !robot.HangsInTheAir(); }, 20);
+    CHECK(robot.transform.Position().y > -0.1f);
+    CHECK(bucket.CurrentUnits() == 5);
+    at.DropCrystals(1, {-14.2f, 0, -5}); // beyond the pit
+    at.crew.RunUntil([&] { return bucket.CurrentUnits() == 10; }, 20);
 }
 
 // Plans a day, and acts as if everything planned had begun. False if the day stays quiet.

@@ -75,7 +75,8 @@ Vector3 DeliveryDrone::SetDownPoint() const {
         for (int i = 0; i < (ring == 0 ? 1 : 8); ++i) {
             float angle = float(i) * Pi / 4, away = float(ring) * botSetDownSpacing;
             std::optional<Vector3> place =
-                Navigation::Sample(below + Vector3(Cos(angle), 0, Sin(angle)) * away, navSampleDistance);
+                Navigation::Sample(below + Vector3(Cos(angle), 0, Sin(angle)) * away, navSampleDistance,
+                                   CollectorBot::DryGround());
             if (place && isClear(*place)) return *place;
         }
     return _home;

@@ -45,6 +45,7 @@ public:
 
     static bool IsCarrying(uint32_t bucketNetId); // any of them, on any peer
     static void ServerShowWater(float surfaceY);  // they leave what is below it, and keep away from it
+    static uint32_t DryGround();                  // the navigation areas that aren't flooded
 
     // On every peer
     bool IsAsleep() const { return _asleep; }
@@ -107,6 +108,7 @@ private:
     bool IsOffLimits(const ResourcePickup& pickup) const;
     bool IsInsideEgg(Vector3 position) const;
     static bool IsFlooded(Vector3 position);
+    void KeepDry();
     void LeaveWhatIsBeyondWater();
     bool IsFreeFor(const Component& target) const; // not somebody else's, and not shelved
     bool IsDrivable(const ResourcePickup& pickup) const;

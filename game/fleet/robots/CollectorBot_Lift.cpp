@@ -71,7 +71,7 @@ void CollectorBot::ChooseLiftStaging() {
 }
 
 std::optional<Vector3> CollectorBot::FindLiftStaging(Vector3 near, float radius) const {
-    std::optional<Vector3> middle = Navigation::Sample(near, radius);
+    std::optional<Vector3> middle = Navigation::Sample(near, radius, DryGround());
     if (!middle) return {};
     auto isGood = [this](Vector3 place) {
         return !IsFlooded(place) && HasLiftHeadroom(place) && IsStagingClear(place);
@@ -81,7 +81,7 @@ std::optional<Vector3> CollectorBot::FindLiftStaging(Vector3 near, float radius)
         for (int i = 0; i < 12; ++i) {
             float angle = float(i) * Pi / 6, away = float(ring) * radius / 4;
             std::optional<Vector3> place = Navigation::Sample(
-                *middle + Vector3(Cos(angle), 0, Sin(angle)) * away, 4 * navSampleDistance);
+                *middle + Vector3(Cos(angle), 0, Sin(angle)) * away, 4 * navSampleDistance, DryGround());
             if (place && isGood(*place)) return place;
         }
     return {};
@@ -149,7 +149,8 @@ void CollectorBot::ServerEndAirlift(Vector3 groundPoint, bool judgeLift) {
 
 void CollectorBot::ServerAbortAirlift() {
     SERVER_ONLY();
-    std::optional<Vector3> floor = Navigation::Sample(transform.Position(), 8 * navSampleDistance);
+    std::optional<Vector3> floor =
+        Navigation::Sample(transform.Position(), 8 * navSampleDistance, DryGround());
     if (!floor) return ServerRecallHome("lost its lift mid-flight with no floor nearby");
     LogWarning("[CollectorBot] '{}' lost its lift mid-flight", gameObject.name);
     ServerEndAirlift(*floor, false);

@@ -16,9 +16,21 @@
 static PeerLocal<std::optional<float>> s_waterSurface;
 void CollectorBot::ServerShowWater(float surfaceY) { *s_waterSurface = surfaceY; }
 
+uint32_t CollectorBot::DryGround() {
+    constexpr uint32_t pit = 1 << 2; // the number of its area in the scene
+    constexpr Vector3 pitFloor{0, -1.5f, 0};
+    return IsFlooded(pitFloor) ? NavigationMesh::AllAreas & ~pit : NavigationMesh::AllAreas;
+}
+
 bool CollectorBot::IsFlooded(Vector3 position) { return *s_waterSurface && position.y < **s_waterSurface; }
 
-// The shortest way to something dry may lead through the pit.
+// It drives around the flooded pit, unless it stands in it.
+void CollectorBot::KeepDry() {
+    uint32_t ground = IsFlooded(transform.Position()) ? uint32_t(NavigationMesh::AllAreas) : DryGround();
+    if (std::exchange(_agent->areas, ground) != ground) _agent->ResetPath();
+}
+
+// The way that it was on when the water came may lead through the pit.
 void CollectorBot::LeaveWhatIsBeyondWater() {
     if (_agent->IsPathPending() || std::ranges::none_of(_agent->Path().corners, IsFlooded)) return;
     if (_pendingBucket) _memory.Shelve(*_pendingBucket, unreachableRetryDelay);
@@ -110,7 +122,8 @@ bool CollectorBot::IsOffLimits(const ResourcePickup& pickup) const {
 
 bool CollectorBot::IsDrivable(const ResourcePickup& pickup) const {
     Vector3 place = pickup.transform.Position();
-    std::optional<Vector3> floor = Navigation::Sample(place, Max(navSampleDistance, collectReachVertical));
+    std::optional<Vector3> floor =
+        Navigation::Sample(place, Max(navSampleDistance, collectReachVertical), DryGround());
     return floor && Abs(floor->y - place.y) <= collectReachVertical &&
            LevelDistance(*floor, place) <= collectRange;
 }
@@ -149,7 +162,8 @@ Vector3 CollectorBot::PickWanderPoint() const {
     const EggDrainField* drain = EggTerrainSync::Drain();
     auto around = [&](Vector3 center, float radius) {
         Vector2 step = random.InCircle() * radius;
-        auto place = Navigation::Sample({center.x + step.x, own.y, center.z + step.y}, 2 * navSampleDistance);
+        auto place = Navigation::Sample({center.x + step.x, own.y, center.z + step.y}, 2 * navSampleDistance,
+                                        DryGround());
         return place && IsFlooded(*place) ? std::nullopt : place;
     };
     auto isDryWay = [this](Vector3 from, Vector3 to) {

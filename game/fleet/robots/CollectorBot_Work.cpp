@@ -24,6 +24,7 @@ void CollectorBot::Think() {
     if (!_agent->IsOnMesh()) return WatchOffMesh();
     _offNavMeshTimer = 0;
     if (_phase == BotState::Broken && IsBroken()) return Halt();
+    KeepDry();
     if (!BatteryAllowsWork()) return Charge();
     if (_phase == BotState::Broken || _phase == BotState::Charging) GoOn();
     if (IsFlooded(transform.Position())) return LeaveWater();
