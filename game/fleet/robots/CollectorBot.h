@@ -48,7 +48,7 @@ public:
     static uint32_t DryGround();                  // the navigation areas that aren't flooded
 
     // On every peer
-    bool IsAsleep() const { return _asleep; }
+    bool IsAsleep() const { return _asleep || !IsPurchased(); }
     bool HasBucket() const { return _carriedBucketNetId != 0u; }
     bool HangsInTheAir() const { return _airlifted; }
     float TopSpeed() const { return _baseSpeed * SpeedFactor(); } // m/s

@@ -40,6 +40,10 @@ TEST_CASE("a robot is bought, fetches a bucket and fills it; a wrench gets it go
     });
     at.crew.Run(2);
     CHECK_FALSE(seen.ShowInfo()); // it isn't anybody's yet
+    const Transform& body = *seen.transform.FindChild("Body");
+    const Quaternion pose = body.Rotation();
+    at.crew.Run(0.5);
+    CHECK(body.Rotation() == pose); // nor does it sway
     const Vector3 lies = left.transform.Position();
 
     at.host.Do([&] {
