@@ -6,6 +6,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/render/MeshRenderer.h"
 #include "game/pickups/ResourcePickupManager.h"
+#include "game/scaffold/ScaffoldBlockerCollider.h"
 #include "game/scaffold/ScaffoldBoltVisual.h"
 #include "game/scaffold/ScaffoldDebris.h"
 #include "game/scaffold/ScaffoldManager.h"
@@ -46,11 +47,15 @@ void ScaffoldManager::PhysicsifyAndRelease(ScaffoldVisual& visual) {
     }
 }
 
+// Whatever touches the piece, or lies within a floor's unsupportBounds
 void ScaffoldManager::UnsupportPickups(const ScaffoldVisual& visual) const {
-    const BoxCollider* box = visual.UnsupportBounds();
+    constexpr float touch = 0.05f;
     ResourcePickupManager* pickups = ResourcePickupManager::Instance();
-    if (box && pickups)
-        pickups->UnsupportPickupsInBox(box->transform.ToWorldPoint(box->Center()),
-                                       box->Size() * 0.5f * box->transform.WorldScale(),
-                                       box->transform.Rotation());
+    if (!pickups) return;
+    for (const auto* box : visual.gameObject.GetAllInChildren<BoxCollider>())
+        if (!box->IsTrigger() && !box->gameObject.Get<ScaffoldBlockerCollider>())
+            pickups->UnsupportPickupsInBox(box->transform.ToWorldPoint(box->Center()),
+                                           box->Size() * 0.5f * box->transform.WorldScale() +
+                                               Vector3::One() * touch,
+                                           box->transform.Rotation());
 }

@@ -43,7 +43,6 @@ public:
     GameObject* ImpactEffect() const { return impactEffect.Get(); }
     Transform* VisualMesh() const;
     bool IsPending() const { return _isPiecePending; }
-    const BoxCollider* UnsupportBounds() const { return unsupportBounds.Get(); }
 
     void Initialize(const ScaffoldPieceData& piece, const ScaffoldPieceDefinition& definition,
                     const ScaffoldLooks& looks);

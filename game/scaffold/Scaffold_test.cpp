@@ -2,7 +2,10 @@
 #include "game/scaffold/ScaffoldManager.h"
 
 #include "engine/objects/GameObject.h"
+#include "engine/physics/BoxCollider.h"
 #include "game/daycycle/DailyTaskManager.h"
+#include "game/pickups/ResourcePickup.h"
+#include "game/pickups/ResourcePickupManager.h"
 #include "game/player/Player.h"
 #include "game/player/motor/PlayerCharacter.h"
 #include "game/player/motor/PlayerLadder.h"
@@ -108,4 +111,40 @@ TEST_CASE("a tower reaches the top of the egg, and comes down in waves when its 
     CHECK(crew.Now() - loosened > 1); // storey by storey
     crew.Run(0.3);
     CHECK(GridOf(crew[1]).pieces.Empty());
+}
+
+TEST_CASE("what rests on a piece of a scaffold falls with it") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    host.BeginShift();
+    crew.Run(0.3);
+    const Vector3 foot = GridOf(host).CellToWorld({11, 0, 7});
+    using enum PieceType;
+    const std::pair<Plan, Vector3> pieces[] = {{{Pole, {11, 0, 7}}, {0, 3.1f, 0}},
+                                               {{Pole, {11, 0, 8}}, {0, 3.1f, 3}},
+                                               {{CrossBeamH, {23, 2, 16}}, {0, 3.1f, 1}},
+                                               {{CrossBeamDiag, {23, 1, 16}}, {0, 2.78f, 2.4f}},
+                                               {{Ladder, {23, 2, 16}, 1}, {0.08f, 1, 1.5f}}};
+    host.Do([&] {
+        for (int id = 0; const auto& [plan, place] : pieces) {
+            CHECK(SyncOf(host).ServerPlacePreBuilt(plan.type, plan.cell, plan.rotation, nullptr));
+            auto& pickup = GameObject::Create("pickup").Add<ResourcePickup>();
+            pickup.transform.SetPosition(foot + place);
+            pickup.gameObject.Add<BoxCollider>().SetBox({}, {0.1f, 0.1f, 0.1f});
+            ResourcePickupManager::Instance()->Register(id++, pickup, ResourceType::EggGold, 0);
+        }
+    });
+    for (int id = int(std::size(pieces)) - 1; id >= 0; --id) {
+        CAPTURE(id);
+        auto height = [&] {
+            return host.Do([&] {
+                return ResourcePickupManager::Instance()->GetPickup(id)->transform.Position().y - foot.y;
+            });
+        };
+        float before = height();
+        CHECK(before == doctest::Approx(pieces[id].second.y));
+        host.Do([&] { SyncOf(host).ServerRemove(id); });
+        crew.Run(0.4);
+        CHECK(height() < before - 0.1f);
+    }
 }
