@@ -82,7 +82,6 @@ bool ScaffoldSync::ServerPlace(PieceType type, Vector3Int cell, uint8_t rotation
     if (!_manager->Grid().ValidatePlacement(type, cell, rotation)) return false;
     int pieceId = _manager->ApplyPlace(type, cell, rotation);
     Send<&ScaffoldSync::RpcPlace>(pieceId, type, cell, rotation);
-    RefreshFlightVolume(*_manager->Grid().GetPiece(pieceId));
     return true;
 }
 
@@ -93,7 +92,6 @@ bool ScaffoldSync::ServerPlacePreBuilt(PieceType type, Vector3Int cell, uint8_t 
     const ScaffoldGrid& grid = _manager->Grid();
     if (!grid.ValidatePlacement(type, cell, rotation)) return false;
     int pieceId = _manager->ApplyPlace(type, cell, rotation);
-    RefreshFlightVolume(*grid.GetPiece(pieceId));
     for (int i = 0; i < grid.GetDefinition(type)->BoltedSlotCount(); ++i)
         _manager->ApplyPlaceBolt(pieceId, i, 1, false);
 

@@ -7,6 +7,7 @@
 #include "engine/physics/Physics.h"
 #include "engine/physics/SphereCollider.h"
 #include "engine/render/Renderer.h"
+#include "game/flight/FlightVolume.h"
 #include "game/notices/Tips.h"
 #include "game/player/Player.h"
 #include "game/scaffold/ScaffoldBlockerCollider.h"
@@ -134,6 +135,8 @@ void ScaffoldVisual::SetSolid(bool solid) {
     if (!solid) return;
     for (const Look& look : _looks)
         if (look.renderer) look.renderer->materials = look.materials;
+    if (FlightVolume* air = FlightVolume::Instance()) // drones fly through plans, but around what stands
+        air->Rebuild(Bounds::Around(transform.Position(), {6, 6, 6}));
 }
 
 void ScaffoldVisual::Wear(const std::shared_ptr<Material>& material) {

@@ -8,6 +8,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/physics/BoxCollider.h"
 #include "game/fleet/carts/GolfCart.h"
+#include "game/flight/FlightVolume.h"
 #include "game/notices/TipPanel.h"
 #include "game/notices/Tips.h"
 #include "game/player/Player.h"
@@ -279,6 +280,11 @@ TEST_CASE("a hammer bolts a piece tight, and brings it down again") {
         CHECK(worker.Do([] { return GameObject::Find<TipPanel>()->IsFree(); }));
     }
     CHECK(tightness() == 0);
+    // Drones fly through a pole that is only planned, and around one that stands.
+    auto isInTheWay = [&] {
+        return host.Do([&] { return !FlightVolume::Instance()->IsFree(builder.place + Vector3{0, 2, 0}); });
+    };
+    builder.crew.RunUntil([&] { return !isInTheWay(); }, 20);
 
     // Not quite at the bolt, or at the pole itself: the bolt is still found.
     worker.Stand(builder.place + Vector3{0.9f, 0.05f, 1}, builder.place + Vector3{0.2f, 0.3f, 0.1f});
@@ -296,6 +302,7 @@ TEST_CASE("a hammer bolts a piece tight, and brings it down again") {
     worker.HoldButton("leftButton", false);
     CHECK(worker.Do([] { return !ScaffoldManager::Instance()->GetVisual(0)->IsPending(); }));
     builder.crew.Run(1);
+    CHECK(isInTheWay());
 
     // Loosening needs a better aim, and says so.
     Vector3 bolt = worker.Do([] { return ScaffoldManager::Instance()->GetVisual(0)->Bolt(0)->AimPoint(); });
