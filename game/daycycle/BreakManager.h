@@ -30,8 +30,9 @@ public:
     static bool GasTriggered(); // stays true after the night, so check the phase too
     static float SecondsUntilGas();
     static bool IsInQuarters(Vector3 position);
-    static bool OverstaysBreak(Vector3 position); // players there now are fined, or about to be
-    static Event<bool>& ClientOnSleepAlarm();     // starts or stops
+    static bool OverstaysBreak(Vector3 position);    // players there now are fined, or about to be
+    static bool IsInShutBreakRoom(Vector3 position); // on the server: nobody can get there before noon
+    static Event<bool>& ClientOnSleepAlarm();        // starts or stops
 
     // On the host
     static bool AllPlayersAsleep();

@@ -41,6 +41,14 @@ bool BreakManager::OverstaysBreak(Vector3 position) {
     return Phase() == State::WaitingForExit && room && room->GetBounds().Contains(position);
 }
 
+bool BreakManager::IsInShutBreakRoom(Vector3 position) {
+    const BreakManager* day = Instance();
+    if (!day || !day->_breakSystemEnabled || !IsWorkPhase() || day->_hasEndBegun) return false;
+    const Collider* room = day->_roomCollider.Get();
+    constexpr Vector3 AboveFloor{0, 0.1f, 0}; // what lies there can be a hair below the room's bounds
+    return day->_playersInside.empty() && room && room->GetBounds().Contains(position + AboveFloor);
+}
+
 // Players who slept in the break room, or slipped in under the door, aren't locked in until noon.
 void BreakManager::LetStragglersOut() {
     bool hasStragglers = !_playersInside.empty();

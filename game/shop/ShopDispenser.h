@@ -26,6 +26,7 @@ public:
                         bool guide = false);
     void ServerLeadHere(); // with a mark, and an open door even if no order has opened it yet
     void ServerDropAll();  // everything still waiting, at once
+    bool IsBusy() const { return _routine.IsRunning(); }
 
 protected:
     void Awake() override;

@@ -20,12 +20,16 @@ DESCRIBE_RECORD(ToolSafetyNet::Loadout, label, tools)
 COMPONENT_CLASS(ToolSafetyNet) { FIELDS(loadouts, dispenser, shop, dispenserDoorIds, announcement); }
 
 namespace {
-// Nobody can get at things in an absent player's room.
+// Nobody can get at things in an absent player's room, or in the break room before noon.
+bool IsLockedAway(Vector3 position) {
+    return QuartersRoom::WayOutOfDeserted(position) || BreakManager::IsInShutBreakRoom(position);
+}
+
 bool HasUsable(const ShopItemData& tool) {
     const Class& kind = tool.spawnPrefab->Get<HeldItem>()->GetClass();
     return std::ranges::any_of(GameObject::FindAll<HeldItem>(), [&](const HeldItem* item) {
         return &item->GetClass() == &kind && !item->IsBroken() &&
-               (item->holder || !QuartersRoom::WayOutOfDeserted(item->transform.Position()));
+               (item->holder || !IsLockedAway(item->transform.Position()));
     });
 }
 
@@ -62,10 +66,7 @@ void ToolSafetyNet::ServerCheck() {
     std::vector<Loadout> missing = loadouts;
     for (Loadout& loadout : missing) {
         std::erase_if(loadout.tools, [](const auto& tool) { return HasUsable(*tool); });
-        if (loadout.tools.empty()) {
-            _dispensed = false;
-            return;
-        }
+        if (loadout.tools.empty()) return;
         int64_t cost = shop->ComputeCartBreakdown(loadout.tools).total;
         if (cheapest && cost >= least) continue;
         cheapest = &loadout;
@@ -73,12 +74,14 @@ void ToolSafetyNet::ServerCheck() {
     }
     for (const std::string& door : dispenserDoorIds)
         DailyTaskManager::Instance()->ServerGrantHardshipDoor(door);
-    if (cheapest && !_dispensed && RichestBalance() < least) ServerDispenseKit(*cheapest, least);
+    bool waits = dispenser->IsBusy(); // what is missing might be on its way
+    if (cheapest && !waits && RichestBalance() < least) ServerDispenseKit(*cheapest, least);
 }
 
 void ToolSafetyNet::ServerDispenseKit(const Loadout& missing, int64_t cost) {
-    _dispensed = true;
-    for (const auto& tool : missing.tools) dispenser->ServerDispense(tool->spawnPrefab.Get(), {}, true);
+    auto makeWorthless = [](GameObject& tool) { tool.Get<HeldItem>()->scrapValue = 0; };
+    for (const auto& tool : missing.tools)
+        dispenser->ServerDispense(tool->spawnPrefab.Get(), makeWorthless, true);
     if (PADirector* announcer = PADirector::Instance()) announcer->ServerAnnounce(announcement);
     LogInfo(
         "[ToolSafetyNet] softlock detected, no working loadout and richest player can't afford {}c for '{}', "

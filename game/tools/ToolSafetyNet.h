@@ -1,5 +1,6 @@
 // Keeps a crew from getting stuck. While it has no complete set of tools to earn money with, the shop opens before
-// its work order; and a crew that can't even afford the cheapest set gets the missing tools from the dispenser, once.
+// its work order; and a crew that can't even afford the cheapest set gets the missing tools from the dispenser. The
+// shredder pays nothing for those, so that nobody can live on them.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -34,5 +35,4 @@ private:
     std::string announcement = "ToolRescue";
 
     double _nextCheck = 0, _readySince = -1;
-    bool _dispensed = false; // since a set was last complete
 };
