@@ -5,8 +5,11 @@
 #include "engine/objects/GameObject.h"
 #include "game/deposits/FreedDeposit.h"
 #include "game/deposits/TerrainDepositType.h"
+#include "game/facility/BadgeReader.h"
 #include "game/fleet/garage/GarageTerminal.h"
+#include "game/machines/ShreddingMachine.h"
 #include "game/notices/HudWaypoints.h"
+#include "game/notices/Tips.h"
 #include "game/player/Player.h"
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/items/PlayerItemHolder.h"
@@ -50,6 +53,15 @@ TEST_CASE("players who carry their first lump are led to the shredder, by way of
     CHECK_FALSE(isLedTo("depot"));
     CHECK(isLedTo("shredder"));
     CHECK_FALSE(host.Do([] { return HudWaypoints::IsShowing("shredder"); }));
+
+    host.Do([&] { // shows everybody what it's for
+        ShreddingMachine& shredder = *GameObject::Find<ShreddingMachine>();
+        shredder.gameObject.GetInChildren<BadgeReader>()->ServerInsertBadge(*host.Body(), 0);
+        FindItem("kit-shovel-1")->ServerRecoverTo(shredder.transform.ToWorldPoint({0.1f, 1.1f, 1}), {});
+    });
+    crew.Run(4);
+    CHECK_FALSE(isLedTo("shredder"));
+    CHECK(host.Do([] { return Tips::HasSeen("Hint_Shredder"); }));
 }
 
 TEST_CASE("players who hold their first full bucket are led to the machine that buys it") {

@@ -8,6 +8,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/render/Renderer.h"
 #include "game/machines/MachineIndicator.h"
+#include "game/machines/ShredderHintWaypoint.h"
 #include "game/machines/ShreddingMachine.h"
 #include "game/player/GameManager.h"
 
@@ -55,6 +56,7 @@ void ShreddingMachine::RpcSeizeItem(uint32_t itemNetId, Vector3 dropPosition, Qu
 
 void ShreddingMachine::RpcStartShred(uint32_t itemNetId, std::vector<Color> shredColors) {
     MarkWaypointDone();
+    for (ShredderHintWaypoint* hint : GameObject::FindAll<ShredderHintWaypoint>()) hint->End();
     SoundFX::PlayAt(shredSound, enterEnd ? enterEnd->transform.Position() : transform.Position());
     TintChunks(shredColors);
     _shredEffectsUntil = Max(_shredEffectsUntil, Time::Now() + double(conveyorInDuration));

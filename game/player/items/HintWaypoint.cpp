@@ -28,6 +28,12 @@ void HintWaypoint::Update() {
         HudWaypoints::Clear(std::exchange(_mark, ""));
 }
 
+void HintWaypoint::End() {
+    Tips::MarkSeenQuietly(_seenKey);
+    HudWaypoints::Clear(std::exchange(_mark, ""));
+    SetEnabled(false);
+}
+
 void HintWaypoint::Begin(HeldItem* inHand) {
     if (!Tips::RecordReady() || (!_hasLed && Tips::HasSeen(_seenKey))) return;
     if (!inHand || !BelongsThere(*inHand)) return;

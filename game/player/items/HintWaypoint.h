@@ -15,6 +15,8 @@ class HintWaypoint : public Component {
 public:
     float checkInterval = 0.25f; // seconds
 
+    void End(); // for good: somebody has shown the crew what the place is for
+
 protected:
     // `seenKey` is a tip that is never shown, and only records that the player has had the hint; `tip` is shown with
     // the mark.
