@@ -216,7 +216,7 @@ void EggTerrainSync::SweepBuried(std::span<const float> field, Vector3Int size, 
         if (!game || !controller->player) continue;
         if (!isBuried(controller->player->WorldPosition(), PlayerBurialClearance)) continue;
         auto [position, rotation] = game->GetSpawnPoint(std::max<int>(controller->index, 0));
-        controller->player->ServerTeleport(position, rotation);
+        controller->player->ServerRecoverTo(position, rotation);
         ++rescued;
     }
     if (lost > 0 || rescued > 0)

@@ -4,9 +4,11 @@
 #include "engine/math/Random.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
+#include "game/facility/QuartersRoom.h"
 #include "game/hosting/MyNetworkManager.h"
 #include "game/player/GameManager.h"
 #include "game/player/Player.h"
+#include "game/player/testing/PlayerCrew.h"
 #include "game/session/testing/SessionCrew.h"
 #include "game/settings/DebugConsole.h"
 #include "game/terrain/EggMeshGenerator.h"
@@ -251,6 +253,22 @@ TEST_CASE("overnight the egg heals, but not over players inside it") {
     CHECK(isSolid(shelter));
     CHECK(!SnapshotOf(crew.Host()).HasContent()); // everything is whole again
     CheckSame(crew);
+}
+
+TEST_CASE("limp players whom the flesh has closed over are rescued, and get up") {
+    PlayerCrew crew(1);
+    crew.AwaitWorlds();
+    PlayingMember& host = crew.Host();
+    host.Do([&] { host.Body()->ServerRagdoll(60); });
+    crew.Run(1);
+    host.Do([&] {
+        EggTerrainSync& egg = *GameObject::Find<EggTerrainSync>();
+        host.Body()->ServerTeleport(egg.transform.ToWorldPoint({0, -1, 4.2f}), {});
+        egg.StartRoutine(egg.ServerSweepBuriedPlayers());
+    });
+    crew.Run(3);
+    CHECK(host.Do([&] { return QuartersRoom::IsInAnyQuarters(host.Body()->WorldPosition()); }));
+    CHECK_FALSE(host.Do([&] { return host.Body()->IsRagdolled(); }));
 }
 
 TEST_CASE("a joiner that cannot restore the egg leaves, and is told why") {
