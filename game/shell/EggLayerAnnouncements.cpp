@@ -40,10 +40,11 @@ std::string EggLayerAnnouncements::AnnouncementOf(int typeId) const {
 }
 
 // One blast can open several layers, and not the uppermost first: each is announced once, from the outside in. Layers
-// that have been overtaken are left out, and all of them once the crew has reached the yolk.
+// that have been overtaken are left out, and all of them once the crew has reached the yolk. Veins are always news.
 void EggLayerAnnouncements::OnLayerMined(int typeId) {
-    if (!registry || PAHistory::TimesSaid("BreakYolk") > 0 || Day::HasEndBegun()) return;
+    if (!registry || Day::HasEndBegun()) return;
     if (typeId >= registry->BandCount()) return PADirector::ServerAnnounceOnce(AnnouncementOf(typeId));
+    if (PAHistory::TimesSaid("BreakYolk") > 0) return;
     int next = 0;
     for (int id = 0; id < registry->BandCount(); ++id)
         if (PAHistory::TimesSaid(AnnouncementOf(id)) > 0) next = id + 1;

@@ -26,6 +26,10 @@ TEST_CASE("layers are announced from the outside in, whichever a blast opens fir
     CHECK(host.Do([] { return PADirector::Instance()->ServerPendingCount(); }) == 0);
     CHECK(said("EggContainmentPlating") == 0);
 
+    host.Do([] { PAHistory::Record("BreakYolk", false); });
+    mine(6); // a vein, first dug on the way back from the yolk
+    crew.RunUntil([&] { return said("EggGold") == 1; }, 30);
+
     host.Do([] { BreakManager::Instance()->ServerBeginEndGame(); }); // now layers no longer matter
     for (int layer = 0; layer < 8; ++layer) mine(layer);
     CHECK(host.Do([] { return PADirector::Instance()->ServerPendingCount(); }) == 0);
