@@ -15,6 +15,7 @@ public:
 
     // False if that is what was requested last time.
     bool Request(int index, WindowMode mode);
+    void ForgetRequest() { _requestedSize = {}; }
     Routine Check(); // warns if the window turns out different a few frames later
 
 private:
