@@ -1,7 +1,6 @@
 #include "game/menus/HoverHint.h"
 
 #include "engine/ui/events/EventSystem.h"
-#include "game/input/ActiveInput.h"
 #include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(HoverHint) { FIELDS(key); }
@@ -10,10 +9,9 @@ COMPONENT_CLASS(HoverHintBox) { type.Requires<UiText>(); }
 static PeerLocal<Ref<HoverHint>> s_hovered;
 
 const HoverHint* HoverHint::Current() {
-    if (!ActiveInput::UsingGamepad())
-        return *s_hovered && (*s_hovered)->IsActive() ? s_hovered->Get() : nullptr;
-    const EventSystem* events = EventSystem::Current();
-    return events && events->Selected() ? events->Selected()->GetInParents<HoverHint>() : nullptr;
+    const EventSystem* events = EventSystem::Current(); // with a mouse, nothing stays selected
+    if (events && events->Selected()) return events->Selected()->GetInParents<HoverHint>();
+    return *s_hovered && (*s_hovered)->IsActive() ? s_hovered->Get() : nullptr;
 }
 
 void HoverHint::OnPointerEnter(PointerEvent&) { *s_hovered = this; }

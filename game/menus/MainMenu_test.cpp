@@ -192,6 +192,9 @@ TEST_CASE("keys choose from a list that the mouse has opened, and leave the rows
     visitor.Tap(Key::DownArrow);
     visitor.Tap(Key::Enter);
     CHECK(!Dropdown::FindOpen());
+    for (int i = 0; i < 2; ++i) visitor.Tap(Key::DownArrow);
+    REQUIRE(HoverHint::Current());
+    CHECK(HoverHint::Current()->key == "Settings_Tips_Hint");
     CHECK(GameObject::FindByName("Settings_Language")->GetInChildren<Dropdown>()->Value() == 1);
 
     // Even a microphone that was unplugged while the list was open.
