@@ -190,8 +190,10 @@ std::string InputPromptHelper::GetGlyph(const InputAction& action, bool outline)
 }
 
 std::string InputPromptHelper::GetGlyph(const InputAction& action, size_t binding) {
-    return action.Bindings()[binding].group == "Gamepad" ? RenderPadControl(action, binding, true, false)
-                                                         : RenderKey(action, binding, false);
+    const InputBinding& bound = action.Bindings()[binding];
+    if (bound.group != "Gamepad")
+        return KeyIcon(bound.EffectivePath(), false).value_or(action.DisplayText(binding));
+    return PadIcon(bound.EffectivePath(), false).value_or(RenderPadControl(action, binding, false, false));
 }
 
 std::string InputPromptHelper::GetPartsGlyph(const InputAction& action, std::string_view part1,

@@ -14,7 +14,8 @@
 namespace InputPromptHelper {
 std::string GetBinding(const InputAction& action); // in words
 std::string GetGlyph(const InputAction& action, bool outline = false);
-std::string GetGlyph(const InputAction& action, size_t binding); // whatever device is in use
+std::string GetGlyph(const InputAction& action,
+                     size_t binding); // whatever device is in use; never in brackets
 // Two parts of a binding made of several keys, such as "up" and "down" of the movement.
 std::string GetPartsGlyph(const InputAction& action, std::string_view part1, std::string_view part2,
                           bool outline = false);

@@ -177,11 +177,19 @@ TEST_CASE("players choose their own keys, which everything then obeys and names"
     click("Controls");
     TakePicture(crew, host, "controls");
     click("Keybind_Jump");
+    auto shown = [&](const char* row) {
+        return host.Do([&] { return *GameObject::FindByName(row)->Get<KeybindRow>()->bindingLabel->text; });
+    };
     host.Tap(Key::Escape); // ignored for now; the menu stays open
+    host.Press("dpad/up"), host.Press("dpad/up", false); // another device
+    crew.Run(0.1);
+    CHECK(shown("Keybind_Jump") == "Press a key");
     crew.Run(0.2);
     CHECK(host.Do(&GameMenu::IsOpen));
     CHECK(jumpKey() == "<Keyboard>/space");
     click("Keybind_Jump");
+    host.MoveMouse({30, 0}); // back to this device
+    crew.Run(0.1);
     host.Tap(Key::E);
     crew.Run(0.2);
     CHECK(jumpKey() == "<Keyboard>/e");
@@ -189,6 +197,10 @@ TEST_CASE("players choose their own keys, which everything then obeys and names"
         [] { return ControlGlyphs::Substitute("{key:jump}", true).find("kb_e") != std::string::npos; }));
     TakePicture(crew, host, "controls-clash");
 
+    click("Keybind_Crouch");
+    host.Tap(Key::ContextMenu);
+    crew.Run(0.2);
+    CHECK(shown("Keybind_Crouch") == "Menu"); // there is no picture of it
     // A gamepad easily goes from "Back" to "Reset all". It takes three hits, and is whole again afterwards.
     auto selected = [&] { return host.Do([] { return EventSystem::Current()->Selected(); }); };
     auto press = [&](const char* button) {

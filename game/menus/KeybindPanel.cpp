@@ -63,9 +63,13 @@ void KeybindPanel::AddRow(const char* actionName, const char* part, const char* 
 // Two rows can have the same control; the player sees the conflict. Only the device in use can be rebound.
 void KeybindPanel::Refresh() const {
     bool isInUse = ActiveInput::UsingGamepad() == (_device == Gamepad);
+    const char* askForControl = _device == Gamepad ? "Keybind_Listening_Pad" : "Keybind_Listening";
     for (const Entry& entry : _entries) {
         entry.row->actionLabel->text = LocalizationManager::Get(entry.labelKey);
-        entry.row->SetBinding(InputPromptHelper::GetGlyph(*entry.action, entry.binding), isInUse);
+        if (_listening && entry.row == _listeningRow)
+            entry.row->SetBinding(LocalizationManager::Get(askForControl), false);
+        else
+            entry.row->SetBinding(InputPromptHelper::GetGlyph(*entry.action, entry.binding), isInUse);
         entry.row->SetConflict(std::ranges::any_of(_entries, [&](const Entry& other) {
             return &other != &entry && !entry.Path().empty() && other.Path() == entry.Path();
         }));
@@ -82,11 +86,14 @@ void KeybindPanel::Rebind(const Entry& entry) {
     else
         options = {.excluding = {"<Gamepad>", "<Mouse>/position", "<Mouse>/delta"},
                    .cancel = "<Keyboard>/escape"};
+    auto end = [this](bool isDone) {
+        _listening.reset();
+        isDone ? InputRebinding::Apply(_input->asset.SaveOverrides()) : Refresh();
+    };
     _listening = std::make_unique<Rebinding>(
-        *entry.action, entry.binding, options,
-        [this] { InputRebinding::Apply(_input->asset.SaveOverrides()); }, [this] { Refresh(); });
-    const char* hint = _device == Gamepad ? "Keybind_Listening_Pad" : "Keybind_Listening";
-    entry.row->SetBinding(LocalizationManager::Get(hint), false);
+        *entry.action, entry.binding, options, [end] { end(true); }, [end] { end(false); });
+    _listeningRow = entry.row;
+    Refresh();
 }
 
 void KeybindPanel::ResetToDefaults() {

@@ -43,5 +43,6 @@ private:
     std::optional<PlayerInputActions> _input;
     std::vector<Entry> _entries;
     std::unique_ptr<Rebinding> _listening;
+    Ref<KeybindRow> _listeningRow; // for a new control
 };
 ENUM(KeybindPanel::Device);
