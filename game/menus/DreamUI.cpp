@@ -5,6 +5,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
+#include "engine/ui/controls/Button.h"
 #include "engine/ui/events/EventSystem.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DreamEggLedger.h"
@@ -135,8 +136,9 @@ void DreamUI::Tick() {
 // Without a pointer, there is always an egg selected to hit.
 void DreamUI::SelectEgg() const {
     EventSystem* events = EventSystem::Current();
-    if (events && ActiveInput::UsingGamepad() && !events->Selected() && !_eggs.empty())
-        events->Select(&_eggs.front()->gameObject);
+    if (!events || !ActiveInput::UsingGamepad() || events->Selected() || _eggs.empty()) return;
+    auto& egg = *_eggs.front()->gameObject.Get<Button>();
+    if (egg.IsUsable()) egg.Select(); // not behind the menu
 }
 
 void DreamUI::ShowTexts() {

@@ -64,7 +64,11 @@ void Selectable::SetInteractable(bool interactable) {
     if (!interactable && IsSelected()) EventSystem::Current()->Select(nullptr);
 }
 
-bool Selectable::IsUsable() const { return _interactable && IsActive() && CanvasGroup::AllowUse(gameObject); }
+bool Selectable::IsUsable() const {
+    if (!_interactable || !IsActive() || !CanvasGroup::AllowUse(gameObject)) return false;
+    const Canvas* canvas = rect.RootCanvas();
+    return !canvas || !canvas->forcedOff;
+}
 
 bool Selectable::IsSelected() const {
     EventSystem* system = EventSystem::Current();

@@ -14,6 +14,7 @@
 #include "game/daycycle/SpeedrunTimer.h"
 #include "game/economy/FinanceManager.h"
 #include "game/hosting/MyNetworkManager.h"
+#include "game/menus/GameMenu.h"
 #include "game/menus/ending/EndStatRows.h"
 #include "game/menus/ending/GameEndUI.h"
 #include "game/notices/EyelidUI.h"
@@ -112,6 +113,21 @@ TEST_CASE("the crew is thanked, falls asleep, and reads what it did") {
         }));
     }
     TakePicture(crew, host, "end-menu");
+
+    // In the menu over it, a gamepad finds that menu's buttons, even if the mouse was left over the others.
+    host.Press("start"), host.Press("start", false);
+    crew.Run(0.5);
+    for (int time = 0; time < 2; ++time) {
+        host.PointAt({360, 40});
+        host.MoveMouse({30, 0});
+        crew.Run(0.2);
+        host.Press("dpad/down"), host.Press("dpad/down", false);
+        crew.Run(0.2);
+        CHECK(host.Do([] {
+            const GameObject* selected = EventSystem::Current()->Selected();
+            return selected && selected->GetInParents<GameMenu>();
+        }));
+    }
 }
 
 TEST_CASE("players who lose the connection during the cooking come back, help and read the credits") {
