@@ -13,6 +13,7 @@
 #include "game/input/ControlGlyphs.h"
 #include "game/menus/KeybindRow.h"
 #include "game/menus/PlayerKickItem.h"
+#include "game/notices/testing/Told.h"
 #include "game/player/GameManager.h"
 #include "game/player/InteractionStation.h"
 #include "game/player/Player.h"
@@ -176,31 +177,31 @@ TEST_CASE("players choose their own keys, which everything then obeys and names"
     crew.Run(0.5);
     click("Controls");
     TakePicture(crew, host, "controls");
-    click("Keybind_Jump");
     auto shown = [&](const char* row) {
         return host.Do([&] { return *GameObject::FindByName(row)->Get<KeybindRow>()->bindingLabel->text; });
     };
-    host.Tap(Key::Escape); // ignored for now; the menu stays open
+    click("Keybind_Jump");
     host.Press("dpad/up"), host.Press("dpad/up", false); // another device
     crew.Run(0.1);
     CHECK(shown("Keybind_Jump") == "Press a key");
+    host.Tap(Key::Escape); // ignored for now; the menu stays open
     crew.Run(0.2);
     CHECK(host.Do(&GameMenu::IsOpen));
     CHECK(jumpKey() == "<Keyboard>/space");
-    click("Keybind_Jump");
     host.MoveMouse({30, 0}); // back to this device
     crew.Run(0.1);
+    click("Keybind_Jump");
     host.Tap(Key::E);
     crew.Run(0.2);
     CHECK(jumpKey() == "<Keyboard>/e");
     CHECK(host.Do(
         [] { return ControlGlyphs::Substitute("{key:jump}", true).find("kb_e") != std::string::npos; }));
     TakePicture(crew, host, "controls-clash");
-
     click("Keybind_Crouch");
     host.Tap(Key::ContextMenu);
     crew.Run(0.2);
     CHECK(shown("Keybind_Crouch") == "Menu"); // there is no picture of it
+
     // A gamepad easily goes from "Back" to "Reset all". It takes three hits, and is whole again afterwards.
     auto selected = [&] { return host.Do([] { return EventSystem::Current()->Selected(); }); };
     auto press = [&](const char* button) {
@@ -279,6 +280,11 @@ TEST_CASE("a game with others keeps running behind the menu, where the host can 
     CHECK(!guest.Do(&NetworkClient::IsActive));
     CHECK(host.Do(&GameManager::PlayerCount) == 1);
     CHECK(host.Do([] { return GameObject::FindAll<PlayerKickItem>().empty(); }));
+
+    // Nobody can read the news behind the menu, so they wait.
+    crew.Run(25);
+    for (int step = 0; step < 2; ++step) host.Tap(Key::Escape), crew.Run(0.7);
+    CHECK(IsTold(host, "Info_FriendLeft"));
 }
 
 TEST_CASE("players who leave are told what is kept, even when the night couldn't be saved") {

@@ -3,6 +3,7 @@
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
+#include "engine/ui/canvas/Canvas.h"
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "engine/ui/canvas/UiText.h"
 #include "engine/ui/layout/RectTransform.h"
@@ -17,7 +18,9 @@ COMPONENT_CLASS(TipPanel) {
 
 bool TipPanel::CanRead() {
     const Player* player = Player::Local();
-    return player && !player->IsAsleep() && !player->IsRagdolled() && !ViewCover::IsAnyUp();
+    const Canvas* canvas = Instance() ? Instance()->slideRoot->RootCanvas() : nullptr;
+    bool isHidden = canvas && canvas->forcedOff;
+    return player && !isHidden && !player->IsAsleep() && !player->IsRagdolled() && !ViewCover::IsAnyUp();
 }
 
 bool TipPanel::IsAtScreen() { return Player::IsAtScreen(); }
@@ -33,10 +36,8 @@ void TipPanel::Awake() {
     _usualWidth = slideRoot->size->x;
     canvasGroup->alpha = 0;
     canvasGroup->interactable = canvasGroup->blocksRaycasts = false;
-    Tips::SetPanel(this);
+    *s_instance = this;
 }
-
-void TipPanel::OnDestroy() { Tips::SetPanel(nullptr); }
 
 bool TipPanel::IsFree() const { return !_showing && CanRead() && Time::Unscaled() >= _nextAllowedAt; }
 

@@ -1,7 +1,9 @@
-// Where tips slide in, one after another. A tip stays longer if the player couldn't read it, being asleep or limp.
+// Where tips slide in, one after another. A tip stays longer if the player couldn't read it, being asleep, limp or in
+// the menu.
 #pragma once
 
 #include "engine/objects/Component.h"
+#include "engine/objects/Singleton.h"
 #include "engine/objects/Tween.h"
 #include "game/audio/SoundFX.h"
 #include "game/notices/Tips.h"
@@ -10,7 +12,7 @@ class CanvasGroup;
 class LocalizedText;
 class RectTransform;
 
-class TipPanel : public Component {
+class TipPanel : public Component, public Singleton<TipPanel> {
     COMPONENT(TipPanel, Component);
 
 public:
@@ -23,7 +25,7 @@ public:
     float slideDuration = 0.4f, holdSeconds = 10, gapSeconds = 0.75f;
     Sound showSound;
 
-    static bool CanRead();    // the local player: not while asleep or limp, or behind a screen
+    static bool CanRead();    // the local player: not while asleep or limp, or behind a menu
     static bool IsAtScreen(); // the local player: sees no other notices there
     bool IsFree() const;      // for a tip that would be read at once
     float DisplaySeconds() const { return 2 * slideDuration + holdSeconds; }
@@ -32,7 +34,6 @@ public:
 protected:
     void Awake() override;
     void Update() override;
-    void OnDestroy() override;
 
 private:
     void Show(Tips::Tip tip);

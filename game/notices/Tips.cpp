@@ -30,14 +30,13 @@ struct State {
     std::deque<PendingTip> queue;
     OrderedMap<std::string, double> repeatReadyAt; // real time
     OrderedSet<std::string> seenPending;           // until the server's list has them
-    Ref<TipPanel> panel;
     bool showsRepeating = false; // a repeating tip, which comes again by itself if it still fits
     bool loggedNoPanel = false, loggedNoSettings = false;
 };
 PeerLocal<State> s_state;
 
 // Another world has its own history.
-void Forget() { *s_state = {.panel = s_state->panel}; }
+void Forget() { *s_state = {}; }
 SessionHook s_forget(SessionStep::ClientStop, "Tips", &Forget);
 
 PlayerController* LocalController() {
@@ -70,7 +69,7 @@ void Enqueue(PendingTip tip) {
     if (tip.key.empty() || isQueued) return;
     if (!LocalizationManager::Has(tip.key)) return LogError("[Tips] '{}' has no lang.csv row", tip.key);
     if (!AreWanted()) return;
-    if (!state.panel && !std::exchange(state.loggedNoPanel, true))
+    if (!TipPanel::Instance() && !std::exchange(state.loggedNoPanel, true))
         LogError("[Tips] '{}' raised but no TipPanel in the scene", tip.key);
     tip.isOfScreen = TipPanel::IsAtScreen();
     state.queue.push_back(std::move(tip));
@@ -134,7 +133,10 @@ void Explain(const std::string& key, float cooldownSeconds, int maxPerSave) {
     EnqueueRepeating({.key = key, .cooldown = cooldownSeconds, .maxPerSave = maxPerSave, .isAnswer = true});
 }
 
-bool AreFree() { return s_state->queue.empty() && s_state->panel && s_state->panel->IsFree(); }
+bool AreFree() {
+    const TipPanel* panel = TipPanel::Instance();
+    return s_state->queue.empty() && panel && panel->IsFree();
+}
 
 bool HasSeen(const std::string& key) {
     if (s_state->seenPending.Contains(key)) return true;
@@ -150,7 +152,7 @@ void MarkSeenQuietly(const std::string& key) {
 void Withdraw(const std::string& key, const std::string& who) {
     std::erase_if(s_state->queue,
                   [&](const PendingTip& tip) { return tip.key == key && (who.empty() || tip.who == who); });
-    if (s_state->panel) s_state->panel->Withdraw(key, who);
+    if (TipPanel* panel = TipPanel::Instance()) panel->Withdraw(key, who);
 }
 
 void NoteDone(const std::string& key) {
@@ -170,7 +172,10 @@ bool RecordReady() {
     return player && player->tipsReady;
 }
 
-float DisplaySeconds() { return s_state->panel ? s_state->panel->DisplaySeconds() : 0; }
+float DisplaySeconds() {
+    const TipPanel* panel = TipPanel::Instance();
+    return panel ? panel->DisplaySeconds() : 0;
+}
 
 std::optional<Tip> TakeNext() {
     State& state = *s_state;
@@ -193,6 +198,4 @@ bool HasAnswer() { return FindAnswer() != s_state->queue.end(); }
 void PutBack(const Tip& tip) {
     if (!s_state->showsRepeating) s_state->queue.push_front({.key = tip.key, .who = tip.who});
 }
-
-void SetPanel(TipPanel* panel) { s_state->panel = panel; }
 }

@@ -9,8 +9,6 @@
 #include <optional>
 #include <string>
 
-class TipPanel;
-
 namespace Tips {
 struct Tip {
     std::string key, who = {}; // who: the player or number that its text names, if any
@@ -43,5 +41,4 @@ float DisplaySeconds();
 std::optional<Tip> TakeNext();
 bool HasAnswer();             // to what the player has just tried
 void PutBack(const Tip& tip); // nobody could read it
-void SetPanel(TipPanel* panel);
 }
