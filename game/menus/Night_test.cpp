@@ -31,6 +31,7 @@
 #include "game/player/PlayerController.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/save/SaveManager.h"
+#include "game/settings/Settings.h"
 #include "game/words/LocalizedText.h"
 
 #include <doctest/doctest.h>
@@ -217,7 +218,8 @@ TEST_CASE("players who wake up read whether the world was saved") {
     crew.Run(5);
     CHECK_FALSE(isSeen());
 
-    WriteFile(folder / "world_slot0.json.tmp/in-the-way", {}); // as if the disk were full
+    WriteFile(folder / "world_slot0.json.tmp/in-the-way", {});                // as if the disk were full
+    host.Do([] { SettingsManager::Instance()->GetSettings().showTips = 0; }); // this is no tip
     sleep();
     auto isTold = [] { return GameObject::Find<TipPanel>()->label->Id() == "Tip_SaveFailed"; };
     crew.RunUntil([&] { return host.Do(isTold); }, 60); // after other tips

@@ -56,7 +56,16 @@ int TimesShown(const std::string& key, int atMost) {
     return times;
 }
 
-bool AreWanted() {
+// Players who want no tips still have to know what becomes of their world, their account or an invitation.
+bool IsWarning(const std::string& key) {
+    constexpr std::string_view Warnings[] = {"Tip_CantSave",      "Tip_SaveFailed", "Tip_SaveDamaged",
+                                             "Tip_SaveNightLost", "Tip_SaveLost",   "Tip_DayLost",
+                                             "Tip_OtherKey"};
+    return key.starts_with("Error_") || std::ranges::find(Warnings, key) != std::end(Warnings);
+}
+
+bool IsWanted(const std::string& key) {
+    if (IsWarning(key)) return true;
     const Settings* settings = SettingsManager::Current();
     if (!settings && !std::exchange(s_state->loggedNoSettings, true)) LogError("[Tips] No SettingsManager");
     return settings && settings->showTips != 0;
@@ -68,7 +77,7 @@ void Enqueue(PendingTip tip) {
                                 [&](auto& each) { return each.key == tip.key && each.who == tip.who; });
     if (tip.key.empty() || isQueued) return;
     if (!LocalizationManager::Has(tip.key)) return LogError("[Tips] '{}' has no lang.csv row", tip.key);
-    if (!AreWanted()) return;
+    if (!IsWanted(tip.key)) return;
     if (!TipPanel::Instance() && !std::exchange(state.loggedNoPanel, true))
         LogError("[Tips] '{}' raised but no TipPanel in the scene", tip.key);
     tip.isOfScreen = TipPanel::IsAtScreen();
@@ -188,7 +197,7 @@ std::optional<Tip> TakeNext() {
         PendingTip tip = std::move(*next);
         state.queue.erase(next);
         state.showsRepeating = tip.cooldown > 0;
-        if (AreWanted() && Begin(tip)) return Tip{tip.key, tip.who};
+        if (IsWanted(tip.key) && Begin(tip)) return Tip{tip.key, tip.who};
     }
     return {};
 }
