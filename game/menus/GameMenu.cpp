@@ -1,5 +1,6 @@
 #include "game/menus/GameMenu.h"
 
+#include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
@@ -62,6 +63,7 @@ void GameMenu::Update() {
 
 void GameMenu::LateUpdate() {
     Super::LateUpdate();
+    if (_isOpen && NetworkClient::IsActive()) TellWhatIsKept(); // with others, the game goes on
     constexpr double Moment = 0.3;
     const Player* player = Player::Local();
     _sat = player && player->CurrentStation();
@@ -86,13 +88,19 @@ void GameMenu::Open() {
     _unstuckButton->SetActive(!Day::IsGameOver());
     _playersButton->SetActive(!MyNetworkManager::IsOfflineSession());
     _closeNote->SetActive(false);
-    for (const Ref<LocalizedText>& note : _keptNotes) note->SetKey(WhatIsKept());
+    TellWhatIsKept();
     SnapTo(_mainPanel);
     Fade(*_root, true);
     if (!MyNetworkManager::IsOfflineSession()) return;
     GamePause::Pause();
     if (WorldAudioDucker* ducker = WorldAudioDucker::Instance())
         ducker->Duck(*this, _pausedWorldVolume, _pausedWorldMuffle, _fadeDuration);
+}
+
+void GameMenu::TellWhatIsKept() {
+    std::string_view kept = WhatIsKept();
+    if (std::exchange(_kept, kept) == kept) return;
+    for (const Ref<LocalizedText>& note : _keptNotes) note->SetKey(std::string(kept));
 }
 
 const char* GameMenu::WhatIsKept() {

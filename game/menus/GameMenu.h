@@ -35,6 +35,7 @@ protected:
 private:
     bool GetsUpFirst();              // Escape makes a seated player stand up
     void TakeScreen(bool take);      // and the input
+    void TellWhatIsKept();
     static const char* WhatIsKept(); // of the world if its player leaves now, as a text's key
     bool AgreesToClose();            // the window
 
@@ -46,6 +47,7 @@ private:
     float _blackoutOutSeconds = 1;
 
     bool _isOpen = false, _quitting = false;
+    std::string_view _kept; // what the menu says about it
     bool _sat = false; // in the last frame
     static constexpr double Never = -1e9;
     double _seatLeftAt = Never; // real time, when left with Escape

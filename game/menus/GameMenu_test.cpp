@@ -287,6 +287,25 @@ TEST_CASE("a game with others keeps running behind the menu, where the host can 
     CHECK(IsTold(host, "Info_FriendLeft"));
 }
 
+TEST_CASE("a menu that stays open says what would be lost now, not when it was opened") {
+    KeptFiles files;
+    PlayerCrew crew(2);
+    PlayingMember& host = crew.Host();
+    crew.AwaitWorlds();
+    crew.Run(1);
+    CHECK(Save(crew));
+    auto kept = [&] {
+        return host.Do([] { return GameObject::FindByName("Kept")->Get<LocalizedText>()->Id(); });
+    };
+    host.Tap(Key::Escape);
+    crew.Run(0.5);
+    CHECK(kept() == "Menu_Kept_All");
+    crew.BeginShift();
+    crew.Run(0.5);
+    CHECK(host.Do(&GameMenu::IsOpen));
+    CHECK(kept() == "Menu_Kept_LastNight");
+}
+
 TEST_CASE("players who leave are told what is kept, even when the night couldn't be saved") {
     KeptFiles files;
     PlayerCrew crew(1);
