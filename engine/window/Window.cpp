@@ -92,7 +92,11 @@ WindowMode Window::Mode() const {
 }
 
 Vector2Int Window::PictureSize() const {
-    return Mode() == WindowMode::Borderless && _borderlessSize.x > 0 ? _borderlessSize : Size();
+    if (Mode() != WindowMode::Borderless) return Size();
+    Vector2Int size; // as the desktop counts, like its modes
+    SDL_GetWindowSize(_window, &size.x, &size.y);
+    return {std::max(1, RoundToInt(float(size.x) * _borderlessScale.x)),
+            std::max(1, RoundToInt(float(size.y) * _borderlessScale.y))};
 }
 
 // The area in which a whole window can be seen; its frame takes up some of the display too.
@@ -126,7 +130,9 @@ void Window::MakeRoomForFrame() {
 
 void Window::SetMode(WindowMode mode, DisplayMode picture) {
     if (mode == WindowMode::Borderless) {
-        _borderlessSize = picture.size;
+        Vector2Int desktop = Desktop().size;
+        _borderlessScale = {float(picture.size.x) / float(desktop.x),
+                            float(picture.size.y) / float(desktop.y)};
         SDL_SetWindowFullscreen(_window, SDL_WINDOW_FULLSCREEN_DESKTOP);
     } else if (mode == WindowMode::Exclusive) {
         SDL_DisplayMode wanted{
