@@ -255,8 +255,9 @@ void Window::Present() {
     uint64_t start = SDL_GetTicks64();
     SDL_GL_SwapWindow(_window);
     // Wayland desktops let a window that nobody sees wait a second for each picture. A host's guests would
-    // wait with it.
-    if (_isOutOfSight || _swapInterval == 0 || SDL_GetTicks64() - start < 300) return;
+    // wait with it. A single picture can be late in plain sight, too.
+    _latePictures = SDL_GetTicks64() - start < 300 ? 0 : _latePictures + 1;
+    if (_isOutOfSight || _swapInterval == 0 || _latePictures < 2) return;
     SDL_GL_SetSwapInterval(0);
     _isOutOfSight = true;
 }

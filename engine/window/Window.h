@@ -70,6 +70,7 @@ private:
     std::unique_ptr<RealDevices> _devices;
     std::string _clipboard; // as other programs know it
     int _swapInterval = 0;
+    int _latePictures = 0;      // in a row
     bool _isOutOfSight = false; // or so it seems: behind other windows, or on another workspace
     bool _skipsPicture = false; // this frame's
 };
