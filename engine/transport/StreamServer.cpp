@@ -177,11 +177,17 @@ void StreamServer::Accept(const Address& from, const Handshake& question, double
 
 // A client that still answers hasn't moved: somebody else is repeating what it sent from an earlier address.
 void StreamServer::Move(const Address& to, const Handshake& question, double now) {
-    if (_byAddress.contains(to)) return;
+    auto former = _byAddress.find(to);
+    if (former != _byAddress.end() && former->second->stream.InTouch(now)) return;
     for (auto& [id, client] : _clients) {
-        if (client->key != question.key || client->stream.InTouch(now)) continue;
+        if (client->key != question.key || client->address == to || client->stream.InTouch(now)) continue;
         if (question.proof != ProofOfLine(client->line, question.cookie)) continue;
-        auto moved = _byAddress.extract(client->address);
+        auto moved = _byAddress.extract(client->address), other = _byAddress.extract(to);
+        // A router can give two clients each other's ports. If the other one is elsewhere, it will say so, too.
+        if (!other.empty()) {
+            other.key() = other.mapped()->address = client->address;
+            _byAddress.insert(std::move(other));
+        }
         moved.key() = client->address = to;
         _byAddress.insert(std::move(moved));
         return;

@@ -607,6 +607,22 @@ TEST_CASE("a connection survives when one end gets another address") {
     CHECK(talk.longestSilence < 2.5);
 }
 
+TEST_CASE("two connections survive when their router gives them each other's ports") {
+    Talk talk;
+    RoamingTransport neighbour(talk.network, talk.clock, {}, talk.client.Host());
+    Notes notes(neighbour);
+    auto neighbourPlays = [&] { neighbour.ClientEarlyUpdate(), neighbour.ClientLateUpdate(); };
+    neighbour.ClientConnect(talk.host.Host());
+    talk.Run(1, neighbourPlays);
+    std::swap(talk.client.places.back(), neighbour.places.back());
+    talk.Run(20, neighbourPlays);
+    CHECK(notes.Take() == Lines{"connected"});
+    CHECK(talk.clientNotes.Take() == Lines{"connected"});
+    CHECK(talk.hostNotes.Take() == Lines{"1 connected from 10.0.0.2", "2 connected from 10.0.0.2"});
+    CHECK(talk.longestSilence < 2.5);
+    CHECK(talk.wrong == 0);
+}
+
 TEST_CASE("only the client itself can move its connection") {
     Talk talk;
     RoamingTransport stranger(talk.network, talk.clock);
