@@ -7,7 +7,7 @@
 #include <mutex>
 
 namespace {
-constexpr uint32_t FirstIp = 10u << 24 | 1;
+constexpr uint32_t FirstIp = 10u << 24 | 1, Move = 1 << 16; // 10.0.0.2 moves to 10.1.0.2
 constexpr double LongestWait = 0.5;
 constexpr double LongestOvertaking = 0.05;
 }
@@ -75,7 +75,7 @@ void MemoryNetwork::Exchange(double now) {
     while (!_onTheWay.empty() && _onTheWay.begin()->first <= now) {
         Datagram datagram = std::move(_onTheWay.begin()->second);
         _onTheWay.erase(_onTheWay.begin());
-        auto& sockets = _nodes[datagram.to.ip - FirstIp]->sockets;
+        auto& sockets = _nodes[(datagram.to.ip - FirstIp) % Move]->sockets;
         auto socket = sockets.find(datagram.to.port);
         if (socket != sockets.end()) socket->second->arrived.push_back(std::move(datagram));
     }
@@ -83,10 +83,12 @@ void MemoryNetwork::Exchange(double now) {
 
 // Over the sender's line, then the receiver's.
 void MemoryNetwork::Carry(Datagram datagram, double now) {
-    size_t to = datagram.to.ip - FirstIp;
+    size_t to = (datagram.to.ip - FirstIp) % Move;
     if (to >= _nodes.size()) return;
     Node& sender = *_nodes[datagram.from.ip - FirstIp];
     Node& receiver = *_nodes[to];
+    if (datagram.to.ip != receiver.ip + uint32_t(receiver.link.moves) * Move) return;
+    datagram.from.ip += uint32_t(sender.link.moves) * Move;
     double time = now;
     if (sender.link.tap) *sender.link.tap += AsText(datagram.bytes);
     if (!Pass(sender.link, sender.up, datagram.bytes.size(), time)) return;

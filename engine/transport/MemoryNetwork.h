@@ -26,6 +26,7 @@ struct Link {
     double duplicate = 0; // that arrive twice,
     double reorder = 0;   // and that arrive up to 50 ms late, after others
     double rate = 0;      // bytes a second each way; whatever waits longer than 0.5 s is lost; 0: no limit
+    int moves = 0;        // how often it has been given another address
     std::string* tap = nullptr; // if set, what its peer sends is appended here
 };
 

@@ -589,6 +589,7 @@ struct Talk {
 TEST_CASE("a connection survives when one end gets another address") {
     Talk talk;
     SUBCASE("the client's router gives it a new port") { talk.client.Move(); }
+    SUBCASE("the client's router has a new address") { talk.client.Line().moves = 1; }
     SUBCASE("the client has a cable now, beside its Wi-Fi") {
         talk.client.hearsAtAll = true;
         talk.client.Move();

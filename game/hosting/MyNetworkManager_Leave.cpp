@@ -65,7 +65,9 @@ void MyNetworkManager::ServerKick(PlayerController* player) {
     if (!NetworkServer::IsActive() || !player) return;
     Connection* client = player->Owner();
     if (!client || client->IsLocal()) return;
-    if (!client->address.empty()) SessionState::Current().kickedAddresses.Add(client->address);
+    // It may have another address now than when it joined.
+    for (const std::string& address : {client->address, transport->ServerGetClientAddress(client->id)})
+        if (!address.empty()) SessionState::Current().kickedAddresses.Add(address);
     LogInfo("[MyNetworkManager] host kicked '{}' (connection {})", player->steamName.Get(), client->id);
     DisconnectWithReason(*client, "Error_Kicked");
 }

@@ -171,6 +171,8 @@ TEST_CASE("players who can't join are told why") {
 
     SessionMember& rude = crew.Join();
     crew.RunUntil([&] { return rude.Player() != nullptr; }, 10);
+    rude.transport.Line().moves = 1; // the player has restarted the router
+    crew.Run(4);
     crew.Host().Do([] {
         MyNetworkManager::Instance()->ServerKick(GameManager::Instance()->GetPlayerControllerFromIndex(1));
     });
