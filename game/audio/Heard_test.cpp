@@ -1,7 +1,9 @@
 // What a player hears in the rooms. EGGSHIFT_PICTURES=FOLDER keeps it there as 16-bit WAV files.
 #include "engine/audio/Audio.h"
+#include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioMixer.h"
 #include "engine/audio/Loudness.h"
+#include "engine/audio/Microphone.h"
 #include "engine/audio/WavWriter.h"
 #include "engine/base/Log.h"
 #include "game/broadcast/PADirector.h"
@@ -13,8 +15,27 @@
 
 namespace {
 struct Heard {
+    PlayingMember& listener;
     std::vector<float> samples; // left and right in turn
+    bool listens = false;
 
+    Heard(PlayingMember& member) : listener(member) {
+        listener.Do([&] { // from the beginning, because sounds are only made for somebody
+            Audio::Record([&](const float* stereo, int frames) {
+                if (listens) samples.insert(samples.end(), stereo, stereo + 2 * frames);
+            });
+        });
+    }
+    ~Heard() {
+        listener.Do([] { Audio::Record(nullptr); });
+    }
+    Heard& Listen(PlayerCrew& crew, double seconds) {
+        samples.clear();
+        listens = true;
+        crew.Run(seconds);
+        listens = false;
+        return *this;
+    }
     float Peak() const {
         float peak = 0;
         for (float sample : samples) peak = Max(peak, Abs(sample));
@@ -36,13 +57,7 @@ struct Heard {
 TEST_CASE("every room has its ambience, and none is too loud" * doctest::test_suite("heard")) {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
-    Heard heard;
-    bool listens = false;
-    host.Do([&] { // from the beginning, because sounds are only made for somebody
-        Audio::Record([&](const float* stereo, int frames) {
-            if (listens) heard.samples.insert(heard.samples.end(), stereo, stereo + 2 * frames);
-        });
-    });
+    Heard heard(host);
     host.BeginShift();
     host.Do([] {
         PADirector::DebugMute("on"); // its speech would lower the rooms' volume
@@ -60,10 +75,7 @@ TEST_CASE("every room has its ambience, and none is too loud" * doctest::test_su
     for (auto& room : rooms) {
         host.Stand(room.place, room.place + Vector3(0, 1.6f, 3));
         crew.Run(2.5); // one room's ambience fades into the next
-        heard.samples.clear();
-        listens = true;
-        crew.Run(std::atof(seconds));
-        listens = false;
+        heard.Listen(crew, std::atof(seconds));
         CAPTURE(std::string(room.name));
         LogInfo("{:12} {:6.1f} LUFS, peak {:6.1f} dB", room.name, heard.Lufs(),
                 20 * std::log10(heard.Peak()));
@@ -72,5 +84,26 @@ TEST_CASE("every room has its ambience, and none is too loud" * doctest::test_su
         CHECK(heard.Peak() < 0.9f);
         heard.Keep(room.name);
     }
-    host.Do([] { Audio::Record(nullptr); });
+}
+
+TEST_CASE("friends 8 m away are understood in the hall" * doctest::test_suite("heard")) {
+    PlayerCrew crew(2);
+    PlayingMember &host = crew.Host(), &guest = crew[1];
+    Heard heard(host);
+    host.Do([] {
+        for (const char* other : {"MusicVolume", "UISfxVolume", "UIVoiceVolume"})
+            AudioMixer::Main().Set(other, -80);
+    });
+    host.Stand({8, 0, -14}, {0, 1.6f, -14});
+    guest.Stand({0, 0, -14}, {8, 1.6f, -14});
+    crew.Run(3);
+    float air = heard.Listen(crew, 2).Lufs();
+    guest.Do([] {
+        Microphone::StandIn(LoadAsset(
+            Json::Parse(
+                R"({"length": 6, "loudness": -20, "layers": [{"speech": "I am standing on the other side of the egg"}]})"),
+            static_cast<const AudioClip*>(nullptr)));
+    });
+    crew.Run(0.5);
+    CHECK(heard.Listen(crew, 3).Lufs() > air + 3);
 }
