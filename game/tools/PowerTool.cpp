@@ -20,7 +20,7 @@ COMPONENT_CLASS(PowerTool) {
 }
 
 static constexpr float HitRadius = 0.05f;
-static constexpr float StrikeVolume = 0.4f; // of a single strike, as many are heard at once
+static constexpr float StrikeVolume = 0.2f; // of a single strike, as many are heard at once
 
 void PowerTool::Awake() {
     Super::Awake();
