@@ -216,6 +216,9 @@ TEST_CASE("a puzzle makes a purchase cheaper, if badge and money are still there
     crew.Run(1);
     CHECK(guest.Player()->balanceCents == 2000 - 1536);
     CHECK(host.Do([&] { return shop.ComputeCartBreakdown().itemCount; }) == 0);
+    host.Do([] { // the shovel fell somewhere on the desk, where the next buyer's key could take it
+        for (SwingItem* tool : GameObject::FindAll<SwingItem>()) Destroy(tool->gameObject);
+    });
 
     // A buyer who loses the connection during a puzzle pays nothing, and the next one finds a working desk.
     uint64_t buyer = guest.Player()->steamId;
