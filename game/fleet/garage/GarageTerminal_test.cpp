@@ -3,6 +3,7 @@
 
 #include "engine/objects/GameObject.h"
 #include "engine/ui/canvas/UiText.h"
+#include "game/audio/AudioEffectController.h"
 #include "game/economy/FinanceManager.h"
 #include "game/economy/LocalizedSyncedString.h"
 #include "game/facility/BadgeReader.h"
@@ -81,6 +82,16 @@ TEST_CASE("a badge left in the reader buys the depot, one that is pulled doesn't
     crew.Run(0.5);
     CHECK_FALSE(isOpen());
     CHECK(shown("Cost") == "$10.00");
+    for (float x : {-14.0f, -12.6f, -11.0f}) { // nothing is between the buyer and the door
+        guest.Stand({x, 0, 15}, {-12.6f, 1.6f, 18});
+        crew.Run(0.1);
+        CHECK_FALSE(guest.Do([] {
+            for (auto* door : GameObject::FindAll<GarageDoor>())
+                if (door->DoorId() == "depot")
+                    return door->gameObject.GetInChildren<AudioEffectController>()->IsOccluded();
+            return true;
+        }));
+    }
 
     // That also cancels a purchase in progress.
     badge(false);
