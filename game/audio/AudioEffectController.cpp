@@ -147,6 +147,12 @@ void AudioEffectController::UpdateOcclusionOnly(bool snap) {
     _lowPass->cutoff = _occlusionCutoff;
 }
 
+// At once, so that a sound that has just begun doesn't start with a bang.
+void AudioEffectController::SetOcclusionOnlyBaseVolume(float volume) {
+    _baseVolume = Max(volume, 0);
+    if (_source && occlusionOnly) _source->volume = _gain * _occlusionVolume * _baseVolume;
+}
+
 void AudioEffectController::ConfigureOcclusionOnly() {
     occlusionOnly = true;
     if (!_source) return; // Awake will do it

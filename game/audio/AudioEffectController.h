@@ -32,7 +32,7 @@ public:
 
     void ConfigureOcclusionOnly();
     bool OcclusionOnly() const { return occlusionOnly; }
-    void SetOcclusionOnlyBaseVolume(float volume) { _baseVolume = Max(volume, 0); }
+    void SetOcclusionOnlyBaseVolume(float volume);
     bool IsOccluded() const { return _isOccluded; }
 
 protected:

@@ -67,7 +67,10 @@ void GolfCart::Awake() {
                                  {&hornEmitter, "[HornEmitter]"},
                                  {&backupBeepEmitter, "[BackupBeepEmitter]"},
                                  {&tireSquealEmitter, "[TireSquealEmitter]"}})
-        if (!*emitter) *emitter = GameObject::Create(name, &transform);
+        if (!*emitter) {
+            *emitter = GameObject::Create(name, &transform);
+            (*emitter)->transform.SetLocalPosition({0, 0.5f, 0}); // the floor would muffle it
+        }
     _enginePitch = enginePitchRange.x;
     _engineVolume = engineVolumeRange.x;
     _audioLastPosition = transform.Position();

@@ -9,6 +9,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/render/Camera.h"
 #include "engine/ui/canvas/UiText.h"
+#include "game/audio/AudioEffectController.h"
 #include "game/economy/FinanceManager.h"
 #include "game/facility/BadgeReader.h"
 #include "game/facility/testing/Doors.h"
@@ -90,7 +91,13 @@ TEST_CASE("friends and buckets stay on a cart that races into the hall, even as 
 
     // Wherever a peer sees the cart, it must see the riders and the cargo there too.
     float farthestRider = 0, farthestBucket = 0, farthestStander = 0, lowest = 10, fastest = 0;
+    int muffled = 0;
     auto look = [&] {
+        for (PlayingMember* ears : {&host, &driver})
+            ears->Do([&] {
+                for (auto* sound : CartOf(*ears).gameObject.GetAllInChildren<AudioEffectController>())
+                    muffled += sound->IsOccluded();
+            });
         for (size_t i = 0; i < crew.Size(); ++i)
             crew[i].Do([&] {
                 const GolfCart& seen = *GolfCart::Find("cart_1");
@@ -137,6 +144,7 @@ TEST_CASE("friends and buckets stay on a cart that races into the hall, even as 
     CHECK(farthestBucket < 0.05f);
     CHECK(farthestStander < 0.5f);
     CHECK(lowest > 0.8f); // the one on the bonnet never fell through it
+    CHECK(muffled == 0);
     for (size_t i = 1; i < crew.Size(); ++i)
         CHECK(Distance(CartOf(crew[i]).transform.Position(), cart.transform.Position()) < 0.05f);
     TakePicture(crew, host, "cart-side", cart.transform.ToWorldPoint({-3.6f, 1.6f, -1}),
