@@ -98,7 +98,7 @@ bool AudioEffectController::TestOcclusion() const {
     const SoundFXRegistry* registry = SoundFXRegistry::Instance();
     uint32_t layers = registry ? registry->OcclusionMask() : 0;
     Transform& own = const_cast<Transform&>(transform).Root();
-    return Physics::Raycast(from, way, distance, layers, Physics::Triggers::Hit,
+    return Physics::Raycast(from, way, distance, layers, Physics::Triggers::Ignore,
                             [&](const RaycastHit& hit) { return !hit.collider->transform.IsUnder(own); });
 }
 

@@ -212,7 +212,12 @@ TEST_CASE("a voice sounds like its room, and muffled through a wall") {
 
     GameObject& wall = GameObject::Create("wall");
     wall.transform.SetPosition({1.5f, 0, 0});
-    wall.Add<BoxCollider>().SetBox({}, {0.2f, 3, 3});
+    auto& boards = wall.Add<BoxCollider>();
+    boards.SetBox({}, {0.2f, 3, 3});
+    boards.SetTrigger(true); // the reach of a desk, say
+    room.Run(1);
+    CHECK(!voice.IsOccluded());
+    boards.SetTrigger(false);
     room.Run(1);
     CHECK(voice.IsOccluded());
     CHECK(mouth.Get<LowPassFilter>()->cutoff == doctest::Approx(900).epsilon(0.01));
