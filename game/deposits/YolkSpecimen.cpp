@@ -118,9 +118,12 @@ void YolkSpecimen::ServerOnBreak(Connection*) {
 
 void YolkSpecimen::RpcReleased() {
     MusicDirector::PlayMoment(MusicMoment::ChickenReleased);
+    if (auto* unrest = gameObject.Get<YolkUnrest>()) unrest->LeaveLight();
     constexpr float Near = 12;
     const Player* player = Player::Local();
     CameraShaker* shaker = CameraShaker::Current();
-    if (player && shaker && Distance(player->WorldPosition(), transform.Position()) < Near)
-        shaker->Shake(3, 8, 0.05f, 0.9f);
+    if (!player || !shaker || Distance(player->WorldPosition(), transform.Position()) >= Near) return;
+    auto shake = shaker->StartShake(3, 8, 0.05f);
+    shake->shift = 0; // whoever strikes it stands in a narrow hole, and would look out through the flesh
+    shake->FadeOut(0.9f);
 }

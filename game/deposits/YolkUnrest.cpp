@@ -5,6 +5,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
+#include "engine/objects/Tween.h"
 #include "engine/render/Light.h"
 #include "game/deposits/YolkSpecimen.h"
 #include "game/effects/JiggleWobble.h"
@@ -39,6 +40,16 @@ void YolkUnrest::Crack(Vector3 point) {
     made.transform.SetPose(transform.Position() + way * radius,
                            inward * Quaternion::Euler(0, 0, random.Float(0, 360)));
     made.Get<Decal>()->textureOffset = {random.Value(), random.Value()};
+}
+
+void YolkUnrest::LeaveLight() {
+    constexpr float Brightness = 4, Duration = 3;
+    GameObject& lamp = light->gameObject;
+    lamp.transform.SetParent(nullptr);
+    StartTween(lamp, Brightness, 0, Duration,
+               [lamp = light](float intensity) { lamp->intensity = intensity; },
+               {.ease = Ease::InQuad, .done = [&lamp] { Destroy(lamp); }});
+    SetEnabled(false); // otherwise it would dim the lamp until the yolk is gone
 }
 
 void YolkUnrest::Update() {

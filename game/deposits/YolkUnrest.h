@@ -14,6 +14,7 @@ class YolkUnrest : public Component {
 
 public:
     void Crack(Vector3 point); // where it was struck
+    void LeaveLight();         // it shines on what has come out, and fades
 
 protected:
     void Awake() override;
