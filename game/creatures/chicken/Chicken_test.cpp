@@ -456,6 +456,7 @@ TEST_CASE("put into the oven, the chicken is cooked, packed and sent off") {
     hunt.crew.Run(0.8);
     hunt.guest.Tap(Key::E);
     hunt.crew.Run(2);
+    CHECK_FALSE(IsTold(hunt.guest, "Tip_PackSpecimen"));
     TakePicture(hunt.crew, hunt.guest, "packed", {-1.5f, 2.2f, 31.5f}, {-5, 0.9f, 30.2f});
     hunt.crew.RunUntil(
         [&] { return hunt.guest.Do([] { return GameEndController::Ending() == GameEnding::Cooked; }); }, 20);

@@ -53,6 +53,7 @@ void CookedChicken::ServerBeginPack(float flightDuration, float endScale) {
 
 void CookedChicken::RpcBeginPack(Vector3 position, Quaternion rotation, float flightDuration,
                                  float endScale) {
+    Tips::Withdraw("Tip_PackSpecimen");
     if (!IsServer()) EnableNetworkTransform(position, rotation);
     if (itemRigidbody) itemRigidbody->SetKinematic(true);
     for (Collider* collider : gameObject.GetAllInChildren<Collider>(true)) collider->SetEnabled(false);
