@@ -52,9 +52,11 @@ TEST_CASE("arms seize anyone who comes near, swallow them, and spit them out els
     crew.Leave(late);
 
     comeNear();
-    float farthest = 0; // other peers must see the arm hold the victim too
-    for (int i = 0; i < 14; ++i) {
+    float farthest = 0; // other peers must see the arm hold the victim too, and pull it into the hole
+    for (int i = 0; i < 40; ++i) {
         crew.Run(0.05);
+        if (i == 14) TakePicture(crew, host, "tentacle-hold", away * 14 + Vector3(0, 3, 0), hole);
+        if (i == 14) TakePicture(crew, guest, "tentacle-held");
         float nearest = 99;
         host.Do([&] {
             for (Tentacle* arm : GameObject::FindAll<Tentacle>())
@@ -63,9 +65,7 @@ TEST_CASE("arms seize anyone who comes near, swallow them, and spit them out els
         });
         if (i >= 4) farthest = Max(farthest, nearest);
     }
-    CHECK(farthest < 1);
-    TakePicture(crew, host, "tentacle-hold", away * 14 + Vector3(0, 3, 0), hole);
-    TakePicture(crew, guest, "tentacle-held");
+    CHECK(farthest < 1.3f);
     crew.RunUntil([&] { return depth() < 4.5f; }, 4);
     crew.RunUntil([&] { return depth() > 7; }, 20); // out of another hole, and down from the egg
     crew.RunUntil([&] { return !isLimp(); }, 12);

@@ -9,12 +9,17 @@ void Tentacle::Pose(float delta) {
     // A limp body is held in a different place than one on its feet.
     const Transform& aim = _grabTarget ? _grabTarget->GrabAnchor() : target->transform;
     FollowTarget(aim.Position(), delta);
-    Vector3 goal = _space->ToLocalPoint(_reachPoint);
+    Vector3 goal = _space->ToLocalPoint(_reachPoint), way = goal - _anchor;
+    float emerged = (_emerging ? emergeCurve : retractCurve).Evaluate(_extend);
+    if (_holds && _grabTarget) { // it sinks no faster than its victim, whom friends see a moment late
+        emerged = Max(emerged, Min(1, way.Length() / _totalLength));
+        goal = goal + way.Normalized() * ((1 - emerged) * _totalLength);
+    }
     LayArc(goal, delta);
     Wave(delta);
     Reach(goal);
     if (_holds) StayAboveFloor();
-    Slide((_emerging ? emergeCurve : retractCurve).Evaluate(_extend));
+    Slide(emerged);
     BlendProxies(delta);
     SetBones();
     Pulse(delta);
