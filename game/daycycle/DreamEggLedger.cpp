@@ -21,6 +21,15 @@ uint64_t LocalId() {
 }
 bool IsDreamTime() { return BreakManager::IsSleepPhase() && !BreakManager::GasTriggered(); }
 
+// The real seconds in which the fastest of players crack so many.
+float LeastSecondsFor(int eggs) {
+    constexpr float HitSeconds = 0.08f;
+    float seconds = 0;
+    for (int i = 0; i < eggs; ++i)
+        seconds += DreamEggLedger::EggRespawnDelay + float(DreamEggLedger::ExtraHits(i)) * HitSeconds;
+    return seconds;
+}
+
 SavePart s_dreams(SaveMember::dreams, &DreamEggLedger::Instance);
 }
 
@@ -66,14 +75,14 @@ int DreamEggLedger::LifetimeFor(uint64_t player) const {
 
 // The server's count
 
-// Each egg is worth money, so players can't crack them while awake, or faster than they appear.
+// Each egg is worth money, so players can't crack them while awake, or faster than they appear and break.
 void DreamEggLedger::CmdCrackedEgg(Connection& sender) {
     const PlayerController* player = PlayerController::Of(&sender);
     uint64_t id = player ? uint64_t(player->steamId) : 0;
     bool dreams = id != 0 && player->player && player->player->IsSleepingInBed();
     if (!dreams || !IsDreamTime() || BreakManager::IsChill()) return;
     int& tonight = _tonight[id];
-    if (tonight >= 1 + int((Time::Unscaled() - _bedtime) / double(EggRespawnDelay))) return;
+    if (Time::Unscaled() - _bedtime < double(LeastSecondsFor(tonight))) return;
     ++tonight;
     _lifetime.Set(id, SyncedLifetime(id) + 1);
     Achievements::ServerAddStatBatched(&sender, "DREAM_EGGS", 1);

@@ -8,6 +8,8 @@
 #include "engine/net/NetworkComponent.h"
 #include "engine/objects/Singleton.h"
 
+#include <algorithm>
+
 struct DreamEggEntry {
     uint64_t steamId = 0;
     int eggsCracked = 0;
@@ -23,6 +25,10 @@ class DreamEggLedger : public NetworkComponent, public Singleton<DreamEggLedger>
 
 public:
     static constexpr float EggRespawnDelay = 0.35f; // real seconds until a dream shows the next one
+
+    // After the first ones, each egg takes more hits than the one before. So whoever goes to bed at the bell can earn
+    // about a third of the day's income again, but not all of it.
+    static int ExtraHits(int eggsBefore) { return std::max(0, eggsBefore - EasyEggs) * 4; }
 
     // The local player's dream. Several dreams in one night count as one.
     void BeginDream();
@@ -43,6 +49,8 @@ protected:
     void Update() override;
 
 private:
+    static constexpr int EasyEggs = 20;
+
     void CmdCrackedEgg(Connection& sender);
     int SyncedLifetime(uint64_t player) const;
 

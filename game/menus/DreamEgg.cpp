@@ -102,8 +102,10 @@ void DreamEgg::Fill(UiMesh& mesh) {
         for (uint32_t at : {0u, i + 1, (i + 1) % Corners + 1}) mesh.triangles.push_back(at);
     }
 
-    for (int i = 0; i < _hits * 3 / 2; ++i) {
-        std::vector<Vector2> points = Cracks[std::min(i, SeenCracks - 1)];
+    // The first hit leaves one. After two thirds of its hits, all are there.
+    int cracks = _hits == 0 ? 0 : std::clamp(SeenCracks * _hits * 3 / (2 * hitsToBreak), 1, SeenCracks);
+    for (int i = 0; i < cracks; ++i) {
+        std::vector<Vector2> points = Cracks[i];
         for (Vector2& point : points) point = {point.x * width, point.y * half.y};
         mesh.AddLine(points, 4, crackColor);
     }

@@ -173,10 +173,13 @@ void DreamUI::SpawnEgg() {
     auto& place = *egg.Get<RectTransform>();
     place.SetAnchoredPosition(ClearSpot(1.05f * Max(place.Size().x, place.Size().y)));
     egg.SetActive(true);
-    egg.Get<DreamEgg>()->shattered.Add(this, [] {
+    auto& shell = *egg.Get<DreamEgg>();
+    if (const DreamEggLedger* ledger = DreamEggLedger::Instance())
+        shell.hitsToBreak += DreamEggLedger::ExtraHits(ledger->DreamEggs() + int(_eggs.size()));
+    shell.shattered.Add(this, [] {
         if (DreamEggLedger* ledger = DreamEggLedger::Instance()) ledger->ReportCrackedEgg();
     });
-    _eggs.push_back(*egg.Get<DreamEgg>());
+    _eggs.push_back(shell);
 }
 
 // Away from the others, or the farthest place of a few tries.

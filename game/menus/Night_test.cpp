@@ -158,6 +158,31 @@ TEST_CASE("a shift ends: dreams, results, and a key to hold") {
     CHECK(guest.Player()->balanceCents == 2000 + 123456 + 6173);
 }
 
+TEST_CASE("players who click all night dream up about a third of the day's income") {
+    PlayerCrew crew(2);
+    crew.frameSeconds = 0.06;
+    PlayingMember &host = crew.Host(), &guest = crew[1];
+    host.BeginShift();
+    crew.Run(2);
+    host.Do([] { BreakManager::Clock()->SetTime(20, 0); });
+    crew.Run(0.5);
+    host.Do([&] { host.Body(1)->ServerSleepInBed({}, 0, true); });
+    auto egg = [&] { return guest.Do([] { return GameObject::Find<DreamEgg>(); }); };
+    crew.RunUntil([&] { return egg(); }, 10);
+    while (!guest.Do(&BreakManager::GasTriggered)) {
+        if (egg()) {
+            Vector3 place = egg()->transform.Position();
+            guest.PointAt({place.x, place.y});
+            guest.Click();
+        }
+        crew.Run(0.12);
+    }
+    int cracked = host.Do([&] { return DreamEggLedger::Instance()->TonightCount(guest.Player()->steamId); });
+    CHECK(cracked > 25);
+    CHECK(cracked < 40);
+    CHECK(cracked == guest.Do([] { return DreamEggLedger::Instance()->DreamEggs(); }));
+}
+
 TEST_CASE("any crew's results fit on the screen, and go away when everybody has read them") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
