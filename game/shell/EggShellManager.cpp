@@ -114,6 +114,18 @@ EggShellChunk* EggShellManager::PeelableChunk(int chunkId) const {
     return chunk ? chunk->Get() : nullptr;
 }
 
+EggShellChunk* EggShellManager::ActiveChunkAt(Vector3 place) const {
+    Vector3 direction = transform.ToLocalPoint(place).Normalized();
+    int nearest = -1;
+    float most = -1;
+    for (int cell = 0; cell < _grid.CellCount(); ++cell) {
+        if (_grid.HasChildren(cell)) continue;
+        float near = Dot(_grid.Cell(cell).sphereCentroid, direction);
+        if (near > most) most = near, nearest = cell;
+    }
+    return nearest < 0 ? nullptr : ActiveChunk(_cellToChunkId[size_t(nearest)]);
+}
+
 bool EggShellManager::TryGetChunkWorldCenter(int chunkId, Vector3& centre) {
     EggShellChunk* chunk = ActiveChunk(chunkId);
     centre = {};

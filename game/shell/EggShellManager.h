@@ -68,6 +68,7 @@ public:
     bool HasPeelableChunk(int chunkId) const { return PeelableChunk(chunkId); }
     EggShellChunk* ActiveChunk(int chunkId) const;
     EggShellChunk* PeelableChunk(int chunkId) const;
+    EggShellChunk* ActiveChunkAt(Vector3 place) const; // in the world; null where the shell is loose or open
     bool TryGetChunkWorldCenter(int chunkId, Vector3& centre);
     void CollectActiveChunkIds(std::vector<int>& ids, int minSplitDepth = 0) const;
     void CollectPeelableChunkIds(std::vector<int>& ids) const;

@@ -72,12 +72,12 @@ int EggShellSync::PeeledChunkLayer() const {
     return _peeledChunkPrefab ? _peeledChunkPrefab->gameObject.Layer() : 0;
 }
 
-void EggShellSync::RequestHitChunk(int chunkId, float threshold) {
+void EggShellSync::RequestHitChunk(int chunkId, float threshold, std::optional<Vector3> place) {
     s_localHitRequestTime->value = Time::Unscaled();
-    if (IsServer())
-        ServerProcessHit(chunkId, threshold, NetworkServer::OwnClient());
-    else
-        Send<&EggShellSync::CmdHitChunk>(chunkId, threshold);
+    if (IsServer()) return ServerProcessHit(chunkId, threshold, NetworkServer::OwnClient());
+    Vector3 middle;
+    if (place || _shell->TryGetChunkWorldCenter(chunkId, middle))
+        Send<&EggShellSync::CmdHitChunk>(chunkId, threshold, place.value_or(middle));
 }
 
 void EggShellSync::RequestPeelHit(int chunkId, float peelStrength, NetworkIdentity* peeler) {
@@ -94,10 +94,15 @@ void EggShellSync::RequestPeelChunk(int chunkId, NetworkIdentity* peeler) {
         Send<&EggShellSync::CmdPeelChunk>(chunkId);
 }
 
-void EggShellSync::CmdHitChunk(Connection& sender, int chunkId, float threshold) {
-    Vector3 place;
-    if (!ClientAllowance::Work().Take(sender) || !_shell->TryGetChunkWorldCenter(chunkId, place)) return;
-    if (!ClientHands::Strike(sender, {SwingToolKind::Pickaxe}, place)) return;
+// On a slow line, fast tools also strike at a chunk that their last blow has already split here. Then they hit what is
+// in that place now.
+void EggShellSync::CmdHitChunk(Connection& sender, int chunkId, float threshold, Vector3 place) {
+    if (!ClientAllowance::Work().Take(sender)) return;
+    if (!_shell->HasChunk(chunkId))
+        if (const EggShellChunk* part = _shell->ActiveChunkAt(place)) chunkId = part->ChunkId();
+    Vector3 middle;
+    if (!_shell->TryGetChunkWorldCenter(chunkId, middle)) return;
+    if (!ClientHands::Strike(sender, {SwingToolKind::Pickaxe}, middle)) return;
     if (IsFinite(threshold) && threshold >= 0)
         threshold = Clamp(threshold, _minHitThreshold, _maxHitThreshold);
     ServerProcessHit(chunkId, threshold, &sender);

@@ -23,7 +23,8 @@ class EggShellSync : public NetworkComponent, public ReplaySync {
 
 public:
     // For tools, on any peer. On a client, the peeler is always its own player.
-    void RequestHitChunk(int chunkId, float threshold);
+    void RequestHitChunk(int chunkId, float threshold,
+                         std::optional<Vector3> place = {}); // empty: its middle
     void RequestPeelHit(int chunkId, float peelStrength, NetworkIdentity* peeler);
     void RequestPeelChunk(int chunkId, NetworkIdentity* peeler);
     static double LocalHitRequestTime(); // of the local player's last hit, unscaled; long ago without one
@@ -85,7 +86,7 @@ private:
     Routine ApplyHeal(LiveOp op);
     void ApplyPeel(const LiveOp& op);
 
-    void CmdHitChunk(Connection& sender, int chunkId, float threshold);
+    void CmdHitChunk(Connection& sender, int chunkId, float threshold, Vector3 place);
     void CmdPeelHit(Connection& sender, int chunkId, float peelStrength);
     void CmdPeelChunk(Connection& sender, int chunkId);
     bool CanPeel(const Connection& client,

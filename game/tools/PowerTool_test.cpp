@@ -87,6 +87,19 @@ TEST_CASE("a jackhammer splits and pulls off shell while the button is held, and
     CHECK(isViewSteady());
 }
 
+TEST_CASE("on a very slow line, a jackhammer's blows still count") {
+    AtTheEgg<PowerTool> at("Jackhammer", 1, {.delay = 0.25});
+    auto counted = [&] {
+        return at.host.Do([] { return GameObject::Find<EggShellManager>()->OperationCount(); });
+    };
+    int before = counted(), durability = at.Tool(at.host).Durability();
+    at.worker.HoldButton();
+    at.crew.Run(3);
+    at.worker.HoldButton("leftButton", false);
+    at.crew.Run(1);
+    CHECK(counted() - before >= durability - at.Tool(at.host).Durability() - 1);
+}
+
 TEST_CASE("players who hold a jackhammer against a loose piece aren't sent to the shell behind it") {
     AtTheEgg<PowerTool> at("Jackhammer", 5.3f);
     Vector3 eye = at.worker.Do([] { return Camera::Viewer()->transform.Position(); });

@@ -209,7 +209,7 @@ SwingOutcome PickWork(const RaycastHit& hit, float hitThreshold, Types breakable
     }
     if (auto* sync = chunk ? chunk->Manager()->gameObject.Get<EggShellSync>() : nullptr) {
         bool isSealed = chunk->Manager()->IsUnbreakable(chunk);
-        sync->RequestHitChunk(chunk->ChunkId(), hitThreshold);
+        sync->RequestHitChunk(chunk->ChunkId(), hitThreshold, hit.point);
         if (isSealed) ExplainVainBlow(hit, "Tip_SealedShell");
         return isSealed ? SwingOutcome::Ineffective : SwingOutcome::Effective;
     }

@@ -50,11 +50,12 @@ inline Vector3 OpenTheEgg(CrewBase& crew, PlayingMember& host, float height = 0.
 
 template <class Kind>
 struct AtTheEgg {
-    PlayerCrew crew{2};
-    PlayingMember &worker = crew[1], &host = crew.Host();
+    PlayerCrew crew;
+    PlayingMember &worker, &host = crew.Host();
     Vector3 target;
 
-    explicit AtTheEgg(const std::string& tool, float distance = 1.7f) {
+    explicit AtTheEgg(const std::string& tool, float distance = 1.7f, const Link& line = {})
+        : worker(crew.Join(line)) {
         crew.AwaitWorlds();
         target = host.Do([] {
             RaycastHit hit;
