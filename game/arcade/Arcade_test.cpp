@@ -96,6 +96,19 @@ struct Duel {
 };
 }
 
+TEST_CASE("of two who step up to a stand at once, the first one can play") {
+    Duel<ArcadePongGame> duel;
+    duel.crew.SitDownTogether(duel.guest, duel.host, duel.Stand(duel.game, false));
+    duel.crew.Run(0.5);
+    CHECK_FALSE(duel.host.Body()->CurrentStation());
+    duel.Press(duel.guest), duel.Press(duel.guest); // alone
+    duel.crew.Run(3.2);
+    REQUIRE(duel.seen.GetState() == State::Playing);
+    duel.guest.Hold(Key::W);
+    duel.crew.Run(0.5);
+    CHECK(duel.game.Paddle(false) > 20);
+}
+
 TEST_CASE("pong: two play for money, and the winner is in the saved world's table") {
     Duel<ArcadePongGame> duel;
     CHECK(duel.host.Do([&] { return duel.game.Message(); }) == "");

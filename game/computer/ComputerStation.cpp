@@ -68,7 +68,7 @@ std::vector<ComputerApp*> ComputerStation::AllApps() const {
 void ComputerStation::RegisterApp(ComputerApp& app) {
     if (std::find(activeApps.begin(), activeApps.end(), &app) == activeApps.end()) {
         activeApps.emplace_back(app);
-        if (isLocalOccupant) app.SetLocalUser(true);
+        if (IsLocalOccupant()) app.SetLocalUser(true);
     }
     UpdateLoginPanel();
 }
@@ -99,21 +99,23 @@ void ComputerStation::AddPrompts(std::vector<std::string>& into) const {
 // The user
 
 void ComputerStation::OnPlayerEnter(Player& player) {
-    isLocalOccupant = &player == Player::Local();
+    bool isLocal = &player == Player::Local();
+    if (!isLocal && IsLocalOccupant()) return; // one of them was too late, and has to leave
     cursorPosition = remoteCursorSmoothed = syncedCursorPosition;
     if (!keyboardOnly) PlaceCursor(cursorPosition);
     BeginTyping();
-    if (!isLocalOccupant) return;
+    if (!isLocal) return;
     if (badgeReader) badgeReader->SignIn(player);
     if (computerSystem) computerSystem->LookThrough(player.ViewCamera());
     for (ComputerApp* app : AllApps()) app->SetLocalUser(true);
 }
 
-void ComputerStation::OnPlayerExit(Player&) {
-    if (!std::exchange(isLocalOccupant, false)) return;
-    EndTyping();
-    if (computerSystem) computerSystem->ClearFocus();
-    for (ComputerApp* app : AllApps()) app->SetLocalUser(false);
+void ComputerStation::OnPlayerExit(Player& player) {
+    if (!IsLocalOccupant()) return;
+    bool stays = &player != Player::Local(); // the other one was too late, but could have done something here
+    if (!stays) EndTyping();
+    if (!stays && computerSystem) computerSystem->ClearFocus();
+    for (ComputerApp* app : AllApps()) app->SetLocalUser(stays);
 }
 
 // Badges

@@ -117,7 +117,6 @@ private:
     bool badgeInserted = false;
     std::string _loginTextDefaultKey, _statusKey, _lockedKey;
 
-    bool isLocalOccupant = false;
     Vector2 cursorPosition, remoteCursorSmoothed; // on the screen's rectangle
     Vector2 _unitsPerPixel{1, 1};
 

@@ -111,7 +111,7 @@ void ComputerStation::BeginTyping() {
     if (keyboardPoint) leftHand = RestingHand(keyboardOnly ? -0.25f : 0, *keyboardPoint);
     if (keyboardOnly && rightKeyboardPoint) rightHand = RestingHand(0.25f, *rightKeyboardPoint);
     nextKeystrokeRight = _isKeyStruck = false;
-    if (!isLocalOccupant) return;
+    if (!IsLocalOccupant()) return;
     Input::Current().buttonPressed.Add(
         this, [this](const InputControl& control) { _isKeyStruck |= control.device.layout.Is("Keyboard"); });
     Input::Current().textTyped.Add(this, [this](std::string_view text) {

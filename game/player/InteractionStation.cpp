@@ -80,6 +80,8 @@ bool InteractionStation::IsHere(const Player* player) const {
     return player && player->CurrentStation() == this;
 }
 
+bool InteractionStation::IsLocalOccupant() const { return IsHere(Player::Local()); }
+
 bool InteractionStation::CanEnter(Player& player) {
     return !IsOccupied() && !player.CurrentStation() && !player.IsRagdolled() && PassesEntryGate() &&
            OnCanEnter(player);

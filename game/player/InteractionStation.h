@@ -48,6 +48,7 @@ public:
     uint32_t OccupantNetId() const { return _occupantNetId; }
     Player* Occupant() const;                          // as known here; null while unoccupied
     bool IsOccupiedBy(const Connection& client) const; // on the server
+    bool IsLocalOccupant() const; // this peer's player, even before the server has decided
     bool CanEnter(Player& player);
     // Why players can't use it; no key if the reason is visible.
     virtual Tips::Tip WhyNot() const { return {IsOccupied() ? "Tip_SeatTaken" : ""}; }

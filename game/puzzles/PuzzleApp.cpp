@@ -46,9 +46,10 @@ void PuzzleApp::RpcRebuild() {
     Rebuild();
 }
 
-void PuzzleApp::OnLocalUserChanged(bool active) {
+// Those who leave can have made moves that the server never accepted, as somebody else was here first.
+void PuzzleApp::OnLocalUserChanged(bool) {
     _awaitsBoard = false;
-    if (active && _isBuilt) Rebuild();
+    if (_isBuilt) Rebuild();
 }
 
 void PuzzleApp::Rebuild() {

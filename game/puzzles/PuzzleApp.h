@@ -28,7 +28,7 @@ protected:
     virtual void Deal() = 0;  // on the server: puts a new board into synchronised state
     virtual void Build() = 0; // on every peer: shows the server's board, without animation
 
-    // Builds the screen again, after each deal and when a player sits down.
+    // Builds the screen again, after each deal and when this peer's player comes or goes.
     void Rebuild();
     bool IsBuilt() const { return _isBuilt; } // until then, change hooks have nothing to show
     void ShowSuccess(bool solved);            // can be called before the server has confirmed it

@@ -57,6 +57,29 @@ TEST_CASE("a puzzle is the same for everyone, whoever joins, takes over, or asks
     CHECK(isShared(desk.watcher));
 }
 
+TEST_CASE("of two who sit down at a puzzle at once, the first one can play, and both see the same" *
+          doctest::test_suite("puzzles")) {
+    PuzzleDesk desk;
+    desk.Open("LightsOut", 3);
+    desk.desk.PointAt(desk.player, "Lamp 1");
+    for (bool isGuestFirst : {false, true}) {
+        CAPTURE(isGuestFirst);
+        PlayingMember &first = isGuestFirst ? desk.player : desk.watcher,
+                      &second = isGuestFirst ? desk.watcher : desk.player;
+        for (PlayingMember* member : {&first, &second}) desk.desk.StandUp(*member);
+        desk.crew.SitDownTogether(first, second, desk.desk.Station(first));
+        desk.crew.Run(0.06); // until the screen is in view
+        second.HoldButton(), desk.crew.Frame();
+        second.HoldButton("leftButton", false), desk.crew.Run(1);
+        CHECK_FALSE(second.Body()->CurrentStation());
+        std::string before = desk.Looks(second);
+        CHECK(desk.Looks(first) == before);
+        desk.desk.Click(first, "Lamp 9");
+        CHECK(desk.Looks(second) != before);
+        CHECK(desk.Looks(second) == desk.Looks(first));
+    }
+}
+
 TEST_CASE("puzzles can be used again, easier or harder" * doctest::test_suite("puzzles")) {
     PuzzleDesk desk;
     for (const char* name : {"LightsOut", "SlidingTiles", "Pipes", "NumberCode", "WordScramble", "SkillCheck",

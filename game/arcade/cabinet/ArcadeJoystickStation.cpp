@@ -26,14 +26,13 @@ bool ArcadeJoystickStation::OnCanEnter(Player& player) {
 }
 
 void ArcadeJoystickStation::OnPlayerEnter(Player& player) {
-    _isLocalOccupant = &player == Player::Local();
-    if (_isLocalOccupant) badgeReader->SignIn(player);
-    _local = {};
     _shownButton = false;
+    if (&player != Player::Local()) return;
+    badgeReader->SignIn(player);
+    _local = {};
 }
 
 void ArcadeJoystickStation::OnPlayerExit(Player&) {
-    _isLocalOccupant = false;
     if (IsServer()) OnServerOccupantReleased();
 }
 
@@ -63,7 +62,7 @@ void ArcadeJoystickStation::UpdateStationRemote(float deltaTime) {
 
 int ArcadeJoystickStation::TakeDirectionPresses() {
     int presses = std::exchange(_local.presses, 0);
-    return _isLocalOccupant ? presses : 0;
+    return IsLocalOccupant() ? presses : 0;
 }
 
 // After a hiccup on the line, a press and its release can arrive together; the press still counts.

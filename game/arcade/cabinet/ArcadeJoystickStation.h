@@ -13,10 +13,9 @@ class ArcadeJoystickStation : public InteractionStation {
 
 public:
     BadgeReader* Reader() const { return badgeReader.Get(); }
-    bool IsLocalOccupant() const { return _isLocalOccupant; }
-    float VerticalInput() const { return _isLocalOccupant ? _local.vertical : _vertical.Get(); }
-    float HorizontalInput() const { return _isLocalOccupant ? _local.horizontal : _horizontal.Get(); }
-    bool ButtonPressed() const { return _isLocalOccupant ? _local.button : _button.Get(); }
+    float VerticalInput() const { return IsLocalOccupant() ? _local.vertical : _vertical.Get(); }
+    float HorizontalInput() const { return IsLocalOccupant() ? _local.horizontal : _horizontal.Get(); }
+    bool ButtonPressed() const { return IsLocalOccupant() ? _local.button : _button.Get(); }
     int TakeDirectionPresses(); // since the last call, on the occupant's peer: 1 up, 2 right, 4 down, 8 left
     bool TakeButtonPress();     // on the server: takes a press, if one is waiting
 
@@ -55,7 +54,6 @@ private:
         bool button = false;
         int presses = 0;
     } _local;
-    bool _isLocalOccupant = false;
     int _buttonPresses = 0; // the server's
     Vector2 _tilt;
     float _depth = 0;

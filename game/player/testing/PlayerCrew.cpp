@@ -27,11 +27,24 @@ void PlayerCrew::BeginShift() {
     Host().BeginShift();
 }
 
-void PlayerCrew::SitDown(PlayingMember& member, InteractionStation& seat) {
+static void StandBefore(PlayingMember& member, InteractionStation& seat) {
     member.Do([&] {
         member.Stand(seat.ExitPoint()->Position(),
                      seat.gameObject.GetInChildren<Collider>()->GetBounds().Center());
     });
+}
+
+void PlayerCrew::SitDownTogether(PlayingMember& first, PlayingMember& second, InteractionStation& seat) {
+    StandBefore(first, seat), StandBefore(second, seat);
+    Run(0.5);
+    first.Tap(Key::E);
+    Frame();
+    second.Tap(Key::E);
+    Frame();
+}
+
+void PlayerCrew::SitDown(PlayingMember& member, InteractionStation& seat) {
+    StandBefore(member, seat);
     Run(0.5);
     member.Tap(Key::E);
     Run(1);

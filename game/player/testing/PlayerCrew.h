@@ -49,6 +49,8 @@ struct PlayerCrew : Crew<PlayingMember> {
     using Crew::Crew;
     void BeginShift();                                             // once everybody has loaded the world
     void SitDown(PlayingMember& member, InteractionStation& seat); // goes there, and presses the key
+    // Both press it before they hear of each other.
+    void SitDownTogether(PlayingMember& first, PlayingMember& second, InteractionStation& seat);
 };
 
 HeldItem* FindItem(std::string_view id); // by its name in the scene; null if it is gone
