@@ -39,6 +39,7 @@ protected:
     void Build() override;
     void Refresh() override; // overrides call the base
     void OnBadgeStateChanged(bool inserted) override;
+    void OnLocalUserChanged(bool active) override;
 
     Sync<bool> checkingOut{this, &CheckoutApp::Changed};
     Ref<UiText> totalText;

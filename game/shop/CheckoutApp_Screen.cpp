@@ -28,6 +28,12 @@ void CheckoutApp::Go(Screen screen) {
     Send<&CheckoutApp::CmdNavigate>(screen);
 }
 
+// The server doesn't answer a player whose seat was taken.
+void CheckoutApp::OnLocalUserChanged(bool) {
+    _predictedScreen.reset();
+    Changed();
+}
+
 void CheckoutApp::OnScreenChanged(Screen before, Screen now) {
     _predictedScreen.reset();
     Changed();

@@ -49,7 +49,10 @@ protected:
     void Awake() override;
     void OnServerStart() override;
     void OnClientStart() override;
-    void OnLocalUserChanged(bool active) override { card->isInUse = active; }
+    void OnLocalUserChanged(bool active) override {
+        Super::OnLocalUserChanged(active);
+        card->isInUse = active;
+    }
     void Build() override;
     void Refresh() override;
 

@@ -354,3 +354,33 @@ TEST_CASE("no player crashes on goods and levels that a host has made up" * doct
     }
     CHECK(guest.InWorld());
 }
+
+TEST_CASE("a player who is too late at the shop's desk sees the same screen as the buyer" *
+          doctest::test_suite("desks")) {
+    PlayerCrew crew(1);
+    PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.4});
+    crew.RunUntil([&] { return guest.InWorld(); }, 30);
+    crew.Run(1);
+    Desk desk(crew, "item-shop");
+    auto showsCart = [&](PlayingMember& member) {
+        return member.Do([&] {
+            for (Button* button : desk.On<ShopApp>(member)->gameObject.GetAllInChildren<Button>())
+                if (button->gameObject.name == "ViewCart") return false;
+            return true;
+        });
+    };
+    desk.SitDown(guest);
+    crew.Run(1);
+    desk.PointAt(guest, "ViewCart");
+    crew.Run(0.5);
+    desk.StandUp(guest);
+    crew.SitDownTogether(host, guest, desk.Station(host));
+    crew.Run(0.1); // until the screen is in view
+    guest.HoldButton(), crew.Frame();
+    guest.HoldButton("leftButton", false), crew.Run(0.5);
+    CHECK(showsCart(guest));
+    crew.Run(2);
+    REQUIRE_FALSE(guest.Body()->CurrentStation());
+    CHECK_FALSE(showsCart(host));
+    CHECK_FALSE(showsCart(guest));
+}
