@@ -259,3 +259,26 @@ TEST_CASE("a badge that is refused late, over a slow connection, leaves the read
     CHECK_FALSE(isOn());
     CHECK(BadgeOf(guest).IsPocketed());
 }
+
+TEST_CASE("a badge that one reader refuses late stays in the next one") {
+    PlayerCrew crew(1);
+    PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.4});
+    crew.RunUntil([&] { return guest.InWorld(); }, 30);
+    crew.Run(2);
+    auto first = [](PlayingMember& member) -> BadgeReader& { return ReaderOf(member, 2, "OuterReader"); };
+    auto next = [](PlayingMember& member) -> BadgeReader& { return ReaderOf(member, 3, "OuterReader"); };
+    for (PlayingMember* member : {&host, &guest}) StandBefore(*member, first(*member));
+    crew.Run(0.5);
+    host.Tap(Key::E);
+    crew.Run(0.04);
+    guest.Tap(Key::E);
+    crew.Run(0.5);
+    CHECK(BadgeOf(guest).CurrentReader() == &first(guest));
+    StandBefore(guest, next(guest));
+    crew.Run(0.1);
+    guest.Tap(Key::E);
+    crew.Run(2);
+    CHECK(SignedIn(host, first(host)) == host.Body(0));
+    CHECK(SignedIn(host, next(host)) == host.Body(1));
+    CHECK(BadgeOf(guest).CurrentReader() == &next(guest));
+}

@@ -30,6 +30,7 @@ public:
 
     State CurrentState() const { return _currentState; }
     bool IsPocketed() const { return _currentState == State::Pocketed; }
+    bool IsReturning() const { return _currentState == State::Returning; }
     bool IsInReader() const { return _currentState == State::InReader; }
     Player* OwnerPlayer() const { return _ownerPlayer.Get(); }
     BadgeReader* CurrentReader() const { return _currentReader.Get(); }

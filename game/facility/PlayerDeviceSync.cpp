@@ -87,7 +87,8 @@ void PlayerDeviceSync::CmdBadgeInsert(Ref<BadgeReader> reader, double requestTim
 void PlayerDeviceSync::RpcBadgeInsert(Ref<BadgeReader> reader) {
     if (!reader) return;
     if (IsOwner()) return reader->SetPendingLocalInsert(false);
-    if (IdBadge* badge = Badge(); badge && badge->CurrentReader() != reader) badge->InsertIntoReader(*reader);
+    IdBadge* badge = Badge();
+    if (badge && (badge->CurrentReader() != reader || badge->IsReturning())) badge->InsertIntoReader(*reader);
 }
 
 void PlayerDeviceSync::TargetRejectBadgeInsert(Connection&, Ref<BadgeReader> reader) {
@@ -106,7 +107,8 @@ void PlayerDeviceSync::TakeBadgeBack(BadgeReader* reader) {
         reader->SetPendingLocalInsert(false);
         reader->PlayRefusal();
     }
-    if (IdBadge* badge = Badge(); badge && !badge->IsPocketed()) badge->SnapToPocket();
+    // Over a slow connection, its owner can have put it into another one by now.
+    if (IdBadge* badge = Badge(); badge && badge->CurrentReader() == reader) badge->SnapToPocket();
     if (reader) reader->UpdateDisplay(); // which could have shown the badge as read already
 }
 
