@@ -90,7 +90,9 @@ private:
     void EndTyping();
     void Type(float deltaTime);
     void Strike(bool right);
-    void RpcKeystroke(bool right) { Strike(right); }
+    void RpcKeystroke(bool right) {
+        if (!IsLocalOccupant()) Strike(right); // its user has already heard it
+    }
     TypingHand RestingHand(float side, const GameObject& grip) const;
     Vector3 KeySpot(float x, float z) const; // in shares of the keyboard, from its middle
     void AdvanceHands(float deltaTime);

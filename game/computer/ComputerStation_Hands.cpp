@@ -140,7 +140,7 @@ void ComputerStation::CmdTriggerKeystroke(Connection& sender, bool right) {
     if (IsOccupiedBy(sender)) Send<&ComputerStation::RpcKeystroke>(right);
 }
 
-// A hand that is still moving ignores it, just as the user's own peer ignores the echo of a stroke that it has shown.
+// A hand that is still moving ignores it.
 void ComputerStation::Strike(bool right) {
     TypingHand& hand = right ? rightHand : leftHand;
     if (!keyboardAreaCenter || (right && !keyboardOnly) || hand.time < keystrokeDuration) return;
