@@ -13,6 +13,7 @@
 #include "engine/objects/GameObject.h"
 #include "game/computer/ComputerApp.h"
 #include "game/player/InteractionStation.h"
+#include "game/player/ReportPace.h"
 
 class BadgeReader;
 class Camera;
@@ -120,6 +121,7 @@ private:
     std::string _loginTextDefaultKey, _statusKey, _lockedKey;
 
     Vector2 cursorPosition, remoteCursorSmoothed; // on the screen's rectangle
+    ReportPace _reports;
     Vector2 _unitsPerPixel{1, 1};
 
     TypingHand leftHand, rightHand;

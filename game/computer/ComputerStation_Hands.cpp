@@ -52,7 +52,8 @@ void ComputerStation::MovePointer(const Player& player, const StationInput& inpu
     place.x = Clamp(place.x, screen.x, screen.x + screen.width - middle.x);
     place.y = Clamp(place.y, screen.y - middle.y, screen.y + screen.height);
     PlaceCursor(place);
-    if (place != std::exchange(cursorPosition, place)) Send<&ComputerStation::CmdSyncCursor>(place);
+    cursorPosition = place;
+    if (place != syncedCursorPosition && _reports.IsDue()) Send<&ComputerStation::CmdSyncCursor>(place);
 }
 
 void ComputerStation::MeasureScreen(const Camera* eyes) {

@@ -99,7 +99,7 @@ void FrequencyMatchingApp::OnSliderMoved(int axis, float share) {
     if (!CanMove()) return;
     localWave[axis] = Lerp(Ranges[axis].x, Ranges[axis].y, share);
     ShowLocalWave();
-    Send<&FrequencyMatchingApp::CmdSetWave>(localWave);
+    _waveMoved = true;
 }
 
 void FrequencyMatchingApp::OnSyncedWaveChanged() {
@@ -127,8 +127,14 @@ void FrequencyMatchingApp::Update() {
     displayedMatch = IsCompleted() ? 1 : Lerp(displayedMatch, Match(), step * step * (3 - 2 * step));
     matchPercentageFill->fillAmount = Clamp01(displayedMatch);
     ShowSuccess(displayedMatch >= 1);
-    if (displayedMatch >= 1 && CanMove()) Send<&FrequencyMatchingApp::CmdReportSolved>();
+    if (CanMove() && _reports.IsDue()) Report();
     UpdateLoops();
+}
+
+// The server judges the wave that it was told last.
+void FrequencyMatchingApp::Report() {
+    if (std::exchange(_waveMoved, false)) Send<&FrequencyMatchingApp::CmdSetWave>(localWave);
+    if (displayedMatch >= 1) Send<&FrequencyMatchingApp::CmdReportSolved>();
 }
 
 void FrequencyMatchingApp::StartLoops() {

@@ -1,6 +1,7 @@
 // Players match a wave to another one with up to three sliders. A hum and some noise indicate how close it is.
 #pragma once
 
+#include "game/player/ReportPace.h"
 #include "game/puzzles/PuzzleApp.h"
 #include "game/puzzles/SineWaveVisualizer.h"
 
@@ -43,6 +44,7 @@ private:
     void OnSliderMoved(int axis, float share);
     void OnSyncedWaveChanged();
     void ShowLocalWave();
+    void Report();
     float Match() const; // 0 to 1 or more; from 1 on they match
     void StartLoops();
     void UpdateLoops();
@@ -61,5 +63,7 @@ private:
 
     SineWave localWave; // as shown on this peer
     float displayedMatch = 0;
+    bool _waveMoved = false; // since the last report
+    ReportPace _reports;
     SoundHandle _humHandle, _staticHandle;
 };

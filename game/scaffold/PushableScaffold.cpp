@@ -90,7 +90,7 @@ void PushableScaffold::AddPrompts(std::vector<std::string>& prompts) const {
 }
 
 void PushableScaffold::UpdateStation(Player&, const StationInput& input, float) {
-    Send<&PushableScaffold::CmdSetPushInput>(Clamp(input.move.y, -1.0f, 1.0f));
+    if (_reports.IsDue()) Send<&PushableScaffold::CmdSetPushInput>(Clamp(input.move.y, -1.0f, 1.0f));
 }
 
 void PushableScaffold::CmdSetPushInput(Connection& sender, float push) {

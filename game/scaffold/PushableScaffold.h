@@ -14,6 +14,7 @@
 #include "engine/physics/character/MoverController.h"
 #include "game/audio/SoundFX.h"
 #include "game/player/InteractionStation.h"
+#include "game/player/ReportPace.h"
 
 #include <vector>
 
@@ -114,6 +115,7 @@ private:
     Vector3 _anchorPosition; // where it is when it isn't stowed
     Quaternion _baseRotation;
     float _currentAngle = 0; // as shown here
+    ReportPace _reports;
     float _serverPushInput = 0;
     double _pushedAt = 0; // real time of the pusher's last message
     Motion _motion;       // in the last step

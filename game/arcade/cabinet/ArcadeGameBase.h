@@ -24,6 +24,7 @@
 #include "game/audio/SoundFX.h"
 #include "game/daycycle/WorkOrderVerb.h"
 #include "game/economy/LocalizedSyncedString.h"
+#include "game/player/ReportPace.h"
 
 class ArcadeCabinet;
 class ArcadeJoystickStation;
@@ -101,6 +102,7 @@ protected:
     bool HasGuest() const; // somebody at a stand, or at least a badge in its reader
     Side& SideOf(bool isLeft) { return isLeft ? _left : _right; }
     Side* LocalSide(); // the side of this peer's player, or null
+    ReportPace _reports; // of what that player does
     // Whether the sender is the player on that side.
     bool IsPlayedBy(const Connection& sender, bool isLeft);
 

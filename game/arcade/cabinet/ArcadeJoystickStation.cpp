@@ -50,9 +50,15 @@ void ArcadeJoystickStation::AddPrompts(std::vector<std::string>& prompts) const 
 
 void ArcadeJoystickStation::UpdateStation(Player&, const StationInput& input, float deltaTime) {
     _local.horizontal = input.move.x, _local.vertical = input.move.y;
-    _local.button = input.jumpHeld || input.useHeld;
     _local.presses |= input.movePressed;
-    Send<&ArcadeJoystickStation::CmdSetInput>(_local.vertical, _local.horizontal, _local.button);
+    // On slow machines, a press can begin and end within a frame, or begin in the frame in which the last one ended.
+    bool isPress = (input.jumpPressed && !input.useHeld) || (input.usePressed && !input.jumpHeld);
+    bool wasDown = std::exchange(_local.button, isPress || input.jumpHeld || input.useHeld);
+    auto tell = [&](bool button) {
+        Send<&ArcadeJoystickStation::CmdSetInput>(_local.vertical, _local.horizontal, button);
+    };
+    if (wasDown && isPress) tell(false);
+    if (isPress || _local.button != wasDown || _reports.IsDue()) tell(_local.button);
     Show(_local.vertical, _local.horizontal, _local.button, deltaTime);
 }
 

@@ -4,6 +4,7 @@
 
 #include "game/audio/SoundFX.h"
 #include "game/player/InteractionStation.h"
+#include "game/player/ReportPace.h"
 #include "game/player/items/HoldHand.h"
 
 class BadgeReader;
@@ -54,6 +55,7 @@ private:
         bool button = false;
         int presses = 0;
     } _local;
+    ReportPace _reports;
     int _buttonPresses = 0; // the server's
     Vector2 _tilt;
     float _depth = 0;

@@ -238,7 +238,7 @@ void ArcadeAimTrainerGame::GameUpdate(float dt) {
     Vector2& cursor = _cursors[!isLeft];
     if (Abs(way.x) > DeadZone || Abs(way.y) > DeadZone)
         cursor = Within(cursor + way.Normalized() * (cursorSpeed * dt));
-    Send<&ArcadeAimTrainerGame::CmdUpdateCursor>(isLeft, cursor);
+    if (_reports.IsDue()) Send<&ArcadeAimTrainerGame::CmdUpdateCursor>(isLeft, cursor);
     bool button = own->station->ButtonPressed();
     if (button && !_lastButton) Shoot(isLeft);
     _lastButton = button;

@@ -342,7 +342,8 @@ void ArcadeAsteroidsGame::FlyOwnShip(const ArcadeJoystickStation& station, float
         _ownInvincibleFor = respawnInvincibility;
         Send<&ArcadeAsteroidsGame::CmdReportDeath>();
     }
-    Send<&ArcadeAsteroidsGame::CmdUpdateShip>(_own.place, _own.angle, steering.thrust > ThrustThreshold);
+    if (_reports.IsDue())
+        Send<&ArcadeAsteroidsGame::CmdUpdateShip>(_own.place, _own.angle, steering.thrust > ThrustThreshold);
 }
 
 void ArcadeAsteroidsGame::PlayBreak(const Asteroid& asteroid) const {

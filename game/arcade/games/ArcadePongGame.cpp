@@ -150,7 +150,7 @@ void ArcadePongGame::GameUpdate(float dt) {
         }
         float input = Clamp(own->station->VerticalInput() - own->station->HorizontalInput(), -1.0f, 1.0f);
         shown = Clamp(shown + input * paddleSpeed * dt, -PaddleRange(), PaddleRange());
-        Send<&ArcadePongGame::CmdUpdatePaddle>(isLeft, shown);
+        if (_reports.IsDue()) Send<&ArcadePongGame::CmdUpdatePaddle>(isLeft, shown);
     }
 }
 
