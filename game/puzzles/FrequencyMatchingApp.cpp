@@ -123,8 +123,8 @@ float FrequencyMatchingApp::Match() const {
 
 void FrequencyMatchingApp::Update() {
     if (!IsBuilt()) return;
-    float step = Clamp01(matchSmoothSpeed * Time::Delta());
-    displayedMatch = IsCompleted() ? 1 : Lerp(displayedMatch, Match(), step * step * (3 - 2 * step));
+    displayedMatch =
+        IsCompleted() ? 1 : Lerp(displayedMatch, Match(), Approach(matchSmoothSpeed, Time::Delta()));
     matchPercentageFill->fillAmount = Clamp01(displayedMatch);
     ShowSuccess(displayedMatch >= 1);
     if (CanMove() && _reports.IsDue()) Report();

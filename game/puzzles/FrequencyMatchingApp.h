@@ -55,7 +55,7 @@ private:
     Ref<SineWaveVisualizer> playerWave, targetWave;
     Ref<UiImage> matchPercentageFill;
     float missGap = 0.5f; // the gap at which the match is 0
-    float matchSmoothSpeed = 6;
+    float matchSmoothSpeed = 1.7f; // 1/s
     Sound staticLoopSound, humLoopSound;
     Vector2 humPitchRange{0.5f, 2}, humVolumeRange{0, 1}, staticVolumeRange{0, 1};
 

@@ -4,6 +4,7 @@
 #include "engine/math/Random.h"
 #include "game/puzzles/testing/PuzzleDesk.h"
 
+#include <array>
 #include <cmath>
 #include <doctest/doctest.h>
 
@@ -46,11 +47,14 @@ TEST_CASE("waves are matched by mouse, and only then count as solved" * doctest:
 
         SineWave target = desk.player.Do(
             [&] { return desk.Find(desk.player, "Target")->Get<SineWaveVisualizer>()->Wave(); });
+        desk.crew.frameSeconds = 1 / std::array{15.0, 50.0, 240.0}[size_t(difficulty - 1)];
         for (int axis = 0; axis < difficulty; ++axis) {
             float share = (target[axis] - App::Ranges[axis].x) / (App::Ranges[axis].y - App::Ranges[axis].x);
             desk.Click(std::string(rows[axis]) + "/Slider/Track", {share, 0.5f});
         }
+        CHECK_FALSE(desk.IsSolved()); // it takes a moment, on fast and slow machines alike
         desk.crew.Run(1.5);
+        desk.crew.frameSeconds = 0.02;
         CHECK(desk.IsSolved());
         CHECK(desk.Looks(desk.watcher) == desk.Looks(desk.player));
     }
