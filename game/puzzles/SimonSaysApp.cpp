@@ -163,7 +163,7 @@ void SimonSaysApp::Update() {
 }
 
 void SimonSaysApp::OnTilePressed(int color) {
-    if (!CanMove() || phase != Phase::Input || inputIndex >= patternLength) return;
+    if (!CanMove() || phase != Phase::Input || inputIndex >= syncedRound) return;
     Flash(color);
     inputFlashTimer = flashOnDuration;
     Send<&SimonSaysApp::CmdInputFlash>(color);

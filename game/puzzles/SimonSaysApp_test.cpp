@@ -37,7 +37,15 @@ TEST_CASE("players repeat the lit tiles, and a mistake brings a new sequence" *
             for (int round = 1; round <= 5; ++round)
                 desk.App<SimonSaysApp>(desk.player).Send<&SimonSaysApp::CmdCompleteRound>(round);
         });
-        auto press = [&](int tile) { desk.Click("Tile " + std::to_string(tile)); };
+        auto press = [&](int tile, bool twice = false) {
+            std::string name = "Tile " + std::to_string(tile);
+            if (twice) { // a double click
+                desk.desk.PointAt(desk.player, name);
+                desk.player.HoldButton(), desk.crew.Frame();
+                desk.player.HoldButton("leftButton", false), desk.crew.Frame();
+            }
+            desk.Click(name);
+        };
 
         press((watch(desk.player)[0] + 1) % 4);
         desk.crew.Run(0.3); // the connection is sometimes slow
@@ -53,7 +61,8 @@ TEST_CASE("players repeat the lit tiles, and a mistake brings a new sequence" *
             CHECK(int(shown.size()) == difficulty + round);
             CHECK(std::equal(before.begin(), before.end(), shown.begin()));
             CHECK(desk.Looks(desk.watcher) == desk.Looks(desk.player));
-            for (int tile : before = shown) press(tile);
+            before = shown;
+            for (const int& tile : before) press(tile, &tile == &before.back());
             if (difficulty == 3 && round == 0) TakePicture(desk.crew, desk.player, "simon");
             desk.crew.Run(0.5);
         }
