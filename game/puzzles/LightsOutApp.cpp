@@ -31,7 +31,8 @@ void LightsOutApp::ApplyDifficulty() {
 
 void LightsOutApp::Deal() {
     LightsOutBoard board{gridWidth, gridHeight};
-    minMovesRequired = board.Deal(Dice(), scrambleMoves);
+    board.Deal(Dice(), scrambleMoves);
+    minMovesRequired = scrambleMoves;
     syncedCellData = board;
     syncedInitialData = board;
 }

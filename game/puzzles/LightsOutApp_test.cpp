@@ -33,16 +33,14 @@ static std::vector<int> Distances(int size) {
     return distances;
 }
 
-TEST_CASE("no board is dealt already solved, and the number of presses that Deal returns is enough") {
+TEST_CASE("each board needs as many presses as it says") {
     Random random(1);
     for (auto [size, presses] : {std::pair(3, 2), {4, 3}, {4, 4}}) {
         std::vector<int> distances = Distances(size);
         for (int deal = 0; deal < 3000; ++deal) {
             LightsOutBoard board{size, size};
-            int moves = board.Deal(random, presses);
-            int distance = distances[NumberOf(board)];
-            REQUIRE(distance > 0);
-            REQUIRE(distance <= moves);
+            board.Deal(random, presses);
+            REQUIRE(distances[NumberOf(board)] == presses);
         }
     }
 }

@@ -29,7 +29,23 @@ bool LightsOutBoard::IsSolved() const {
     return std::ranges::all_of(cells, [&](uint8_t cell) { return cell == cells[0]; });
 }
 
-int LightsOutBoard::Deal(Random& random, int presses) {
+// Presses can be made in any order, and never pay off twice.
+bool LightsOutBoard::IsSolvableIn(int presses, int from) const {
+    if (IsSolved()) return true;
+    for (; presses > 0 && from < int(cells.size()); ++from) {
+        LightsOutBoard next = *this;
+        next.Press(from);
+        if (next.IsSolvableIn(presses - 1, from + 1)) return true;
+    }
+    return false;
+}
+
+void LightsOutBoard::Deal(Random& random, int presses) {
+    do Scramble(random, presses);
+    while (IsSolvableIn(presses - 1));
+}
+
+void LightsOutBoard::Scramble(Random& random, int presses) {
     int count = width * height, spacing = std::max(1, std::min(width, height) / 2);
     cells.assign(size_t(count), 0);
     std::vector<int> chosen;
@@ -43,13 +59,8 @@ int LightsOutBoard::Deal(Random& random, int presses) {
                    distance;
         });
     };
-    presses = std::min(presses, count);
     for (int tries = 0; tries < 500 && int(chosen.size()) < presses; ++tries)
         if (int index = random.Int(0, count); isFree(index, spacing)) choose(index);
     while (int(chosen.size()) < presses) // there was no room to keep them apart
         if (int index = random.Int(0, count); isFree(index, 1)) choose(index);
-
-    int moves = presses;
-    for (; IsSolved(); ++moves) Press(random.Int(0, count));
-    return moves;
 }
