@@ -28,7 +28,10 @@ void PuzzleLauncherApp::CmdSpawnPuzzle(Connection& sender, int index, int diffic
     const PuzzleEntry& entry = puzzles[size_t(index)];
     activeApp = OwnerStation()->SpawnApp(
         entry.prefab.Get(), difficulty, [this, name = entry.name] { ServerPuzzleSolved(name); },
-        [this] { ServerClosePuzzle(); });
+        [this] {
+            status = "Puzzle_Status_SelectToLaunch";
+            ServerClosePuzzle();
+        });
     if (!activeApp) return;
     status = LocalizedSyncedString::Pack(
         "Puzzle_Status_Launched", {LocalizedSyncedString::KeyArg(entry.name), activeApp->Difficulty()});

@@ -1,5 +1,6 @@
 #include "game/puzzles/PuzzleLauncherApp.h"
 
+#include "engine/ui/canvas/UiText.h"
 #include "game/puzzles/testing/PuzzleDesk.h"
 
 #include <doctest/doctest.h>
@@ -28,6 +29,10 @@ TEST_CASE("puzzles are picked from a list, one at a time, as hard as the player 
     desk.Click("Cancel");
     desk.crew.Run(1);
     CHECK_FALSE(running(desk.player));
+    CHECK(desk.player.Do([&] {
+        const Transform& launcher = desk.desk.On<PuzzleLauncherApp>(desk.player)->transform;
+        return *launcher.FindChild("Body/Status")->gameObject.Get<UiText>()->text;
+    }) == "Pick a puzzle");
 
     for (int index : {-1, 99}) spawn(index, 1);
     CHECK_FALSE(running(desk.player));
