@@ -62,6 +62,15 @@ PlayerAccount* FinanceManager::GetOrCreateAccount(uint64_t player, const std::st
     return &account;
 }
 
+void FinanceManager::ServerNoteRoom(uint64_t player, int room) {
+    for (auto& [id, account] : _accounts) {
+        if (id == player)
+            account.room = room;
+        else if (account.room == room)
+            account.room.reset();
+    }
+}
+
 const PlayerAccount* FinanceManager::GetAccount(uint64_t player) {
     SERVER_ONLY(nullptr);
     return Instance() ? Instance()->_accounts.Find(player) : nullptr;

@@ -19,6 +19,7 @@ public:
     // On the server. A player whose id isn't known yet (0) has no account and can't pay for anything.
     static PlayerAccount* GetOrCreateAccount(uint64_t player, const std::string& name);
     static const PlayerAccount* GetAccount(uint64_t player);
+    void ServerNoteRoom(uint64_t player, int room); // where they live now, and nobody else does
     static void Credit(uint64_t player, int amount, const std::string& name, const std::string& reason,
                        bool notifyClient = true);
     static bool Debit(uint64_t player, int amount, const std::string& name, const std::string& reason,

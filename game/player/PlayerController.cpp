@@ -218,7 +218,7 @@ void PlayerController::ServerOpenAccount() {
     PlayerAccount* account = FinanceManager::GetOrCreateAccount(steamId, steamName);
     if (!account) return;
     account->key = _key;
-    account->room = index;
+    FinanceManager::Instance()->ServerNoteRoom(steamId, index);
     ServerSetBalance(account->balance);
 }
 

@@ -7,6 +7,7 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/net/testing/TestContent.h"
 #include "engine/objects/GameObject.h"
+#include "game/economy/FinanceManager.h"
 #include "game/hosting/MyNetworkManager.h"
 #include "game/notices/LoadingScreen.h"
 #include "game/player/GameManager.h"
@@ -25,6 +26,7 @@
 
 #include <doctest/doctest.h>
 #include <malloc.h>
+#include <map>
 #include <set>
 
 namespace {
@@ -71,12 +73,13 @@ COMPONENT_CLASS(Cargo) {
 }
 
 // The game's real players in a small scene.
-TestContent SmallFacility(bool withCargo = false) {
+TestContent SmallFacility(const std::string& more = "") {
     std::string scene = R"({"objects": [
         {"id": "game", "components": {"NetworkIdentity": {}, "GameManager": {}}},
         {"id": "bed", "position": [1, 0, 2]},
         {"components": {"QuartersRoom": [{"playerIndex": 0, "spawnPoint": "#bed"}, {"playerIndex": 1, "spawnPoint": "#bed"}]}})";
-    if (withCargo) scene += R"(, {"id": "cargo", "components": {"NetworkIdentity": {}, "Cargo": {}}})";
+    if (!more.empty())
+        scene += R"(, {"id": "more", "components": {"NetworkIdentity": {}, ")" + more + R"(": {}}})";
     auto copy = [](const char* path) { return Json::Load(std::string("content/") + path + ".json").Dump(); };
     return {{"Scenes/Facility", scene + "]}"},
             {"Prefabs/PF_NetworkManager", copy("Prefabs/PF_NetworkManager")},
@@ -146,6 +149,28 @@ TEST_CASE("players who crash and come back get their own place again") {
     crew.RunUntil([&] { return later.Player() && later.Player()->steamId != 0u; }, 10);
     crew.Run(1);
     CHECK(later.Player()->index == room);
+}
+
+TEST_CASE("when the host starts again, a room belongs to whoever lived there last") {
+    TestContent content = SmallFacility("FinanceManager");
+    constexpr uint64_t First = 9223372036854775900u; // ids without a platform
+    FinanceSaveData kept;
+    auto play = [&](std::initializer_list<uint64_t> guests) {
+        SessionCrew crew(1, content.path);
+        crew.Host().Do([&] { FinanceManager::Instance()->LoadSaveData(kept); });
+        std::map<uint64_t, int> rooms;
+        for (uint64_t id : guests) {
+            SessionMember& guest = crew.Join();
+            guest.BeKnownAs(First + id);
+            crew.RunUntil([&] { return guest.Player() && guest.Player()->balanceKnown.Get(); }, 10);
+            rooms[id] = guest.Player()->index;
+        }
+        kept = crew.Host().Do([] { return FinanceManager::Instance()->GetSaveData(); });
+        return rooms;
+    };
+    play({10, 20, 30});
+    auto rooms = play({40, 50, 60});
+    CHECK(play({60, 50, 40}) == rooms);
 }
 
 TEST_CASE("players who can't join are told why") {
@@ -254,7 +279,7 @@ TEST_CASE(
 }
 
 TEST_CASE("a joiner gets a large world in pieces while the game continues, then plays") {
-    TestContent content = SmallFacility(true);
+    TestContent content = SmallFacility("Cargo");
     SessionCrew crew(1, content.path);
     SessionMember& joiner = crew.Join({.delay = 0.08, .loss = 0.05});
     crew.RunUntil([&] { return joiner.Player() != nullptr; }, 10);
@@ -276,7 +301,7 @@ TEST_CASE("a joiner gets a large world in pieces while the game continues, then 
 
 TEST_CASE(
     "a joiner whose download gets stuck gives up, and one that vanishes during it leaves nothing behind") {
-    TestContent content = SmallFacility(true);
+    TestContent content = SmallFacility("Cargo");
     SessionCrew crew(1, content.path);
     Cargo& cargo = crew.Host().Do([] { return std::ref(*GameObject::Find<Cargo>()); });
     cargo.piecesLeft = 5;
@@ -299,7 +324,7 @@ TEST_CASE(
 }
 
 TEST_CASE("nobody has to wait for a host that never sends its world") {
-    TestContent content = SmallFacility(true);
+    TestContent content = SmallFacility("Cargo");
     SessionCrew crew(1, content.path);
     crew.Host().Do([] { GameObject::Find<Cargo>()->piecesLeft = 0; });
     SessionMember& joiner = crew.Join();
