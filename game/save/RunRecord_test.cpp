@@ -1,10 +1,10 @@
 // A run stays ranked as long as its two files match.
 #include "game/save/RunRecord.h"
 
-#include "engine/testing/TemporaryFolder.h"
 #include "game/player/testing/PlayerCrew.h"
 #include "game/save/SaveFile.h"
 #include "game/save/SaveManager.h"
+#include "game/save/testing/KeptWorld.h"
 
 #include <doctest/doctest.h>
 

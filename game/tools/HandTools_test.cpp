@@ -2,6 +2,7 @@
 #include "engine/effects/CameraShaker.h"
 #include "engine/effects/ParticleSystem.h"
 #include "engine/physics/BoxCollider.h"
+#include "engine/ui/canvas/UiText.h"
 #include "game/effects/HitEffectsManager.h"
 #include "game/facility/DoorNail.h"
 #include "game/notices/HudPromptRow.h"
