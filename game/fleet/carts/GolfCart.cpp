@@ -8,6 +8,7 @@
 #include "engine/objects/Layers.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
+#include "engine/objects/Tween.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Rigidbody.h"
 #include "game/effects/ToggleableLight.h"
@@ -169,12 +170,37 @@ void GolfCart::UpdateSteering(float deltaTime) {
     _syncedSteerAngle = _currentSteerAngle;
 }
 
+// It tips over, away from its wheel, and is gone soon after.
+void GolfCart::DropLock(GameObject& lock) {
+    constexpr float FallSeconds = 0.7f, LieSeconds = 1, VanishSeconds = 0.3f;
+    constexpr float Aside = 0.45f, LyingHeight = 0.2f;
+    Transform& place = lock.transform;
+    Vector3 from = place.LocalPosition(), to = from + place.LocalRotation().Right() * Aside;
+    to.y = LyingHeight;
+    Quaternion upright = place.LocalRotation();
+    StartTween(lock, FallSeconds,
+               [=, &place](float share) {
+                   place.SetLocalPosition(Lerp(from, to, share));
+                   place.SetLocalRotation(upright * Quaternion::Euler(0, 0, -90 * share));
+               },
+               {.ease = Ease::OutBounce});
+    StartTween(lock, VanishSeconds,
+               [&place](float share) { place.SetLocalScale(Vector3::One() * (1 - share)); },
+               {.delay = FallSeconds + LieSeconds, .done = [=, this, &lock, &place] {
+                    lock.SetActive(*_lockedApplied); // an older world may have been loaded meanwhile
+                    place.SetLocalPosition(from);
+                    place.SetLocalRotation(upright);
+                    place.SetLocalScale(Vector3::One());
+                }});
+}
+
 void GolfCart::ApplyPurchaseLock() {
     bool locked = !IsPurchased();
     if (_lockedApplied == locked) return;
+    bool wasJustBought = _lockedApplied && !locked;
     _lockedApplied = locked;
     for (const auto& object : lockedObjects)
-        if (object) object->SetActive(locked);
+        if (object) wasJustBought ? DropLock(*object) : object->SetActive(locked);
     if (!IsServer()) return;
     int frozen = locked ? 1 : 0;
     _body->freezePosition = _body->freezeRotation = {frozen, frozen, frozen};

@@ -115,6 +115,7 @@ private:
     void MeasureWheelBase();
     void UpdateSteering(float deltaTime);
     void ApplyPurchaseLock();
+    void DropLock(GameObject& lock);
 
     // The physics step
     void ReportDistance();
