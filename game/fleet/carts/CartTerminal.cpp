@@ -11,6 +11,8 @@
 #include "game/fleet/carts/CartFleetManager.h"
 #include "game/fleet/carts/GolfCart.h"
 #include "game/fleet/garage/GarageTerminal.h"
+#include "game/player/Player.h"
+#include "game/player/PlayerController.h"
 #include "game/words/LocalizationManager.h"
 
 #include <limits>
@@ -86,6 +88,15 @@ std::string CartTerminal::StatusText(bool unlocked) const {
     if (!unlocked) return LocalizationManager::Get(_unlockKey);
     if (UpgradeCost() < 0) return LocalizationManager::Get(_maxTierKey);
     return LocalizationManager::Get(_upgradeKey, {_tier + 1});
+}
+
+void CartTerminal::Describe(std::vector<ItemAttribute>& attributes) const {
+    int price = UpgradeCost();
+    if (price >= 0)
+        attributes.push_back(
+            ItemAttribute::Plain(LocalizationManager::Get(fmt::format("Cart_AboutLevel_{}", _tier + 1))));
+    if (price < 0 || Player::Local()->playerController->balanceCents < price)
+        attributes.push_back(ItemAttribute::Plain(LocalizationManager::Get("Cart_CallHome")));
 }
 
 int CartTerminal::TiersAbove() const {

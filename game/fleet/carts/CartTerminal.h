@@ -21,6 +21,7 @@ public:
     int UpgradeCost() const override;
     std::string UpgradeReasonKey() const override { return _upgradeReasonKey; }
     std::string StatusText(bool unlocked) const override;
+    void Describe(std::vector<ItemAttribute>& attributes) const override;
     bool ServerCanUpgrade(std::string& refusalKey) override;
     void ServerRefused(const std::string& refusalKey, Player* player) override;
     void ServerUpgrade() override;

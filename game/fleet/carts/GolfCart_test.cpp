@@ -17,6 +17,7 @@
 #include "game/fleet/carts/CartFleetManager.h"
 #include "game/fleet/carts/testing/Chauffeur.h"
 #include "game/fleet/garage/GarageTerminal.h"
+#include "game/hud/WorldInfoPanel.h"
 #include "game/notices/testing/Told.h"
 #include "game/pickups/RobotCargo.h"
 #include "game/player/InteractionStation.h"
@@ -201,13 +202,30 @@ TEST_CASE("a cart is paid for, upgraded with its cargo on, called home, and foun
         const Transform& screen = *TerminalOf(guest).transform.FindChild("Screen/Picture");
         return guest.Do([&] { return *screen.FindChild(part)->gameObject.Get<UiText>()->text; });
     };
+    // What the card beside the reader says to a player who could badge in.
+    auto read = [&] {
+        Vector3 place = guest.Do(
+            [&] { return TerminalOf(guest).gameObject.GetInChildren<BadgeReader>()->transform.Position(); });
+        guest.Stand({place.x - 1.6f, 0, place.z + 0.6f}, place);
+        crew.Run(0.8);
+        return guest.Do([] {
+            std::string text;
+            const auto* card = GameObject::Find<WorldInfoPanel>();
+            if (card->canvasGroup->alpha > 0.5f)
+                for (const UiText* line : card->gameObject.GetAllInChildren<UiText>()) text += *line->text;
+            return text;
+        });
+    };
     crew.Run(0.3);
     CHECK(shown("Cost") == "$600.00");
+    CHECK(read().find("$600.00") != std::string::npos);
     earn(60000 + 25000 - guest.Player()->balanceCents);
     badge(3);
     CHECK(terminal.IsUnlocked());
     CHECK(guest.Do([&] { return CartOf(guest).IsPurchased(); }));
     CHECK(shown("Status") == "Upgrade to level 2");
+    CHECK(read().find("four buckets") != std::string::npos);
+    CHECK(read().find("calls it back") == std::string::npos);
 
     // A bucket in the bed comes along.
     Bucket& bucket = *host.Do([] { return GameObject::Find<Bucket>(); });
@@ -220,6 +238,7 @@ TEST_CASE("a cart is paid for, upgraded with its cargo on, called home, and foun
     badge(3);
     CHECK(guest.Player()->balanceCents == 0);
     CHECK(shown("Status") == "Upgrade to level 3");
+    CHECK(read().find("calls it back") != std::string::npos);
     for (PlayingMember* member : {&host, &guest}) {
         CHECK(member->Do([] { return GolfCart::All().size(); }) == 3);
         CHECK(CartOf(*member).Beds()[0]->SlotCount() == 4);

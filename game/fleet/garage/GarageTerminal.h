@@ -13,6 +13,7 @@
 #include "engine/objects/Routine.h"
 #include "engine/objects/Tween.h"
 #include "game/audio/SoundFX.h"
+#include "game/player/items/IWorldInfo.h"
 
 class BadgeReader;
 class Door;
@@ -30,7 +31,7 @@ struct GarageTerminalSaveData {
     RECORD(GarageTerminalSaveData);
 };
 
-class GarageTerminal : public NetworkComponent {
+class GarageTerminal : public NetworkComponent, public IWorldInfo {
     COMPONENT(GarageTerminal, NetworkComponent);
 
 public:
@@ -40,6 +41,11 @@ public:
     Event<> OnUnlocked;                 // on every peer
     static Event<>& AnyUnlockChanged(); // prices can depend on what was bought elsewhere
     void RefreshDisplay();
+
+    // The price can be read before the badge is in, also where the screen can't.
+    bool ShowInfo() const override;
+    std::string GetInfoTitle() const override;
+    void GetInfoAttributes(std::vector<ItemAttribute>& attributes) const override;
 
     // On the server
     void ServerForceUnlock(); // free of charge

@@ -3,9 +3,11 @@
 
 #include <cstdint>
 #include <string>
+#include <vector>
 
 class GarageTerminal;
 class Player;
+struct ItemAttribute;
 
 class IUnlockPriceProvider {
 public:
@@ -13,13 +15,14 @@ public:
     virtual int GetUnlockCost(const GarageTerminal& terminal) const = 0; // cents
 };
 
-// Continues selling after the unlock. All but the first three run on the server.
+// Continues selling after the unlock. All but the first four run on the server.
 class ITerminalUpgrade {
 public:
     virtual ~ITerminalUpgrade() = default;
     virtual int UpgradeCost() const = 0; // cents for the next one; negative if none is left
     virtual std::string UpgradeReasonKey() const = 0;
     virtual std::string StatusText(bool unlocked) const = 0; // in the player's language
+    virtual void Describe(std::vector<ItemAttribute>& attributes) const = 0; // what a badge does here now
     virtual bool ServerCanUpgrade(std::string& refusalKey) = 0;
     virtual void ServerRefused(const std::string& refusalKey, Player* player) = 0;
     virtual void ServerUpgrade() = 0;

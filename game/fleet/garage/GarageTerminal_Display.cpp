@@ -57,6 +57,19 @@ std::string GarageTerminal::PriceText() const {
     return Money::Exact(CurrentPrice());
 }
 
+// The card
+
+bool GarageTerminal::ShowInfo() const { return _unlocked ? bool(_upgrade) : !IsWorkOrderGated(); }
+
+std::string GarageTerminal::GetInfoTitle() const { return LocalizationManager::Get(_nameKey); }
+
+void GarageTerminal::GetInfoAttributes(std::vector<ItemAttribute>& attributes) const {
+    attributes.push_back(ItemAttribute::Plain(StatusText()));
+    if (std::string price = PriceText(); !price.empty())
+        attributes.push_back(ItemAttribute::Text("Attr_Price", price));
+    if (_unlocked) _upgrade->Describe(attributes);
+}
+
 // The bar and the hum
 
 void GarageTerminal::MoveBar(float to, float seconds) {
