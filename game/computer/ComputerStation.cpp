@@ -18,8 +18,8 @@ COMPONENT_CLASS(ComputerStation) {
     FIELDS(keyboardOnly, mouseObject, mouseHandTarget, mouseAreaCenter, mouseAreaSize, keyboardPoint,
            rightKeyboardPoint, keyboardAreaCenter, keyboardAreaSize, keyboardHandLift, keystrokeDuration,
            computerSystem, screenRect, cursorRect, appContainer, badgeReader, loginPanel, loginCard,
-           loginText, shopDispenser, refillMachine, keyboardClickSound, mouseClickSound, loginSound,
-           logoutSound);
+           loginText, loginName, nameKey, shopDispenser, refillMachine, keyboardClickSound, mouseClickSound,
+           loginSound, logoutSound);
     COMMAND(CmdSyncCursor, AnyClient);
     COMMAND(CmdTriggerKeystroke, AnyClient);
     RPC(RpcKeystroke);
@@ -30,6 +30,7 @@ void ComputerStation::Awake() {
     for (ComputerApp* app : gameObject.GetAllInChildren<ComputerApp>()) apps.emplace_back(app);
     if (cursorRect) cursorRect->gameObject.SetActive(!keyboardOnly);
     if (loginText) _loginTextDefaultKey = loginText->Id();
+    if (loginName) loginName->SetKey(nameKey);
     badgeInserted = badgeReader && badgeReader->HasBadge();
     UpdateLoginPanel();
 }

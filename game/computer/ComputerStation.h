@@ -110,7 +110,8 @@ private:
     Ref<RectTransform> screenRect, cursorRect, appContainer;
     Ref<BadgeReader> badgeReader;
     Ref<GameObject> loginPanel, loginCard; // the card is the picture of a badge
-    Ref<LocalizedText> loginText;
+    Ref<LocalizedText> loginText, loginName;
+    std::string nameKey; // what it is for, so that players find the right desk
     Ref<GameObject> shopDispenser, refillMachine;
     Sound keyboardClickSound, mouseClickSound, loginSound, logoutSound;
 

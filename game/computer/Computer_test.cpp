@@ -21,6 +21,7 @@
 #include "game/words/LocalizationManager.h"
 
 #include <doctest/doctest.h>
+#include <set>
 
 TEST_CASE("players at a computer use it like a mouse and a keyboard, and the others see the pointer") {
     PlayerCrew crew(1);
@@ -125,6 +126,14 @@ TEST_CASE("players at a computer use it like a mouse and a keyboard, and the oth
 TEST_CASE("one key is enough to sit down at a desk and sign in, and to get up if there is nothing to do") {
     PlayerCrew crew(2);
     PlayingMember& guest = crew[1];
+    guest.Do([] { // before that, each desk says what it is for
+        std::set<std::string> names{""};
+        for (auto* station : GameObject::FindAll<ComputerStation>()) {
+            if (!station->GetBadgeReader()) continue;
+            const Transform& name = *station->transform.FindChild("Monitor/Screen/Picture/Login/Name");
+            CHECK(names.insert(*name.gameObject.Get<UiText>()->text).second);
+        }
+    });
     Desk desk(crew, "calming-station");
     auto [feet, screen] = guest.Do([&] {
         ComputerStation& station = desk.Station(guest);
