@@ -1,6 +1,7 @@
 // Badges in readers, with real hands: who is signed in, who was first, and what the cord does.
 #include "engine/objects/GameObject.h"
 #include "engine/render/Renderer.h"
+#include "game/daycycle/BreakManager.h"
 #include "game/facility/BadgeReader.h"
 #include "game/facility/IdBadge.h"
 #include "game/facility/QuartersDoor.h"
@@ -39,6 +40,26 @@ void StandBefore(PlayingMember& member, BadgeReader& reader) {
     });
     member.Stand({feet.x, 0, feet.z}, face);
 }
+}
+
+TEST_CASE("players who first leave their room during a shift are told how a day begins the next morning") {
+    PlayerCrew crew(2);
+    PlayingMember& guest = crew[1];
+    auto opensDoor = [&] {
+        StandBefore(guest, ReaderOf(guest, 1, "InnerReader"));
+        crew.Run(0.4);
+        guest.Tap(Key::E);
+        crew.Run(1.5);
+        guest.Tap(Key::E); // takes the badge along
+        return guest.Do([] { return QuartersRoom::Get(1)->Door()->IsOpen(); });
+    };
+    crew.BeginShift();
+    CHECK(opensDoor());
+    crew.Run(7); // it closes by itself
+    crew.Host().Do([] { BreakManager::Instance()->ResetToStartOfDay(); });
+    crew.Run(0.5);
+    CHECK(opensDoor());
+    crew.RunUntil([&] { return IsTold(guest, "Tip_WaitForCrew"); }, 10);
 }
 
 TEST_CASE("a badge opens its owner's door, and comes back") {

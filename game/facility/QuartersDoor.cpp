@@ -139,7 +139,8 @@ void QuartersDoor::ShowWaitTip() {
     if (_waitTipShown || !player || !player->playerController ||
         player->playerController->index != _assignedPlayerIndex)
         return;
-    _waitTipShown = true;
     Tips::MarkSeenQuietly("Tip_FirstSteps");
-    if (!Day::IsDayActive() && !Day::IsSleepPhase()) Tips::ShowRepeating("Tip_WaitForCrew", 20);
+    if (Day::IsDayActive() || Day::IsSleepPhase()) return; // a later morning will do
+    _waitTipShown = true;
+    Tips::ShowRepeating("Tip_WaitForCrew", 20);
 }
