@@ -27,7 +27,6 @@ COMPONENT_CLASS(BreakManager) {
                    dayStartAnnounceDelay, occupancyCheckInterval, dayStartAnnouncementId,
                    sleepImminentAnnouncementId, sweetDreamsAnnouncementId, wakeUpAnnouncementId,
                    wakeUpChillAnnouncementId, gasVolumeObject, gasVolume, gasSound);
-    RPC(RpcSetSleepAlarm);
     RPC(RpcStartGasVisual);
     RPC(RpcStartEndingGasVisual);
     RPC(RpcEndGasVisual);

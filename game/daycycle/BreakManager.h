@@ -90,14 +90,13 @@ private:
     void ChillNight();
     Routine WaitForGas();
     void CheckSleepers();
-    void SetSleepAlarm(bool on);
     void TriggerGas();
     Routine Night();
     void EndBedtime();
     float WakeCrew();
     Routine TellOfSave();
     void StartNextDay();
-    void RpcSetSleepAlarm(bool on);
+    void OnSleepAlarmChanged() { ClientOnSleepAlarm().Raise(_sleepAlarmOn); }
     void RpcStartGasVisual() { ShowGas(_gasFadeInDuration); }
     void RpcStartEndingGasVisual(float fadeSeconds) { ShowGas(fadeSeconds); }
     void ShowGas(float fadeSeconds);
@@ -125,6 +124,7 @@ private:
 
     Sync<double> _gasTriggerNetworkTime{this}; // in GameTime
     Sync<bool> _gasTriggered{this};
+    Sync<bool> _sleepAlarmOn{this, &BreakManager::OnSleepAlarmChanged};
 
     // On the host
     bool _lobbyOpen = false;
@@ -134,6 +134,6 @@ private:
     bool _hadCrew = false,
          _waitsForCrew = false; // all have left; the clock stands still until somebody comes
     bool _forcedSleep = false, _forcedSleepChargesFee = false;
-    bool _sleepImminentSaid = false, _sleepAlarmOn = false;
+    bool _sleepImminentSaid = false;
     RoutineHandle _dayStart, _overstay, _gas, _night;
 };

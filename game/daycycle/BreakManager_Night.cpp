@@ -123,16 +123,8 @@ void BreakManager::CheckSleepers() {
         _sleepImminentSaid = true;
         Announce(_sleepImminentAnnouncementId);
     }
-    if (SecondsUntilGas() <= _alarmLeadTime) SetSleepAlarm(true);
+    if (SecondsUntilGas() <= _alarmLeadTime) _sleepAlarmOn = true;
 }
-
-void BreakManager::SetSleepAlarm(bool on) {
-    if (_sleepAlarmOn == on) return;
-    _sleepAlarmOn = on;
-    Send<&BreakManager::RpcSetSleepAlarm>(on);
-}
-
-void BreakManager::RpcSetSleepAlarm(bool on) { ClientOnSleepAlarm().Raise(on); }
 
 // Night
 
@@ -165,10 +157,7 @@ Routine BreakManager::Morning() {
     if (!_hasEndBegun) StartRoutine(TellOfSave());
 }
 
-void BreakManager::EndBedtime() {
-    SetSleepAlarm(false);
-    _sleepImminentSaid = false;
-}
+void BreakManager::EndBedtime() { _sleepAlarmOn = _sleepImminentSaid = false; }
 
 // Returns the time that the slowest player needs to stand up.
 float BreakManager::WakeCrew() {
@@ -219,14 +208,14 @@ void BreakManager::StartNextDay() {
 
 void BreakManager::ServerStartEndingGas(float fadeSeconds) {
     SERVER_ONLY();
-    SetSleepAlarm(true);
+    _sleepAlarmOn = true;
     Send<&BreakManager::RpcStartEndingGasVisual>(fadeSeconds);
 }
 
 void BreakManager::ServerEndingPassOut() {
     SERVER_ONLY();
     for (Player* player : GameManager::GetAllPlayerCharacters()) player->ServerSleepGas();
-    SetSleepAlarm(false);
+    _sleepAlarmOn = false;
 }
 
 // The gas, on every peer
