@@ -119,7 +119,8 @@ void EventDirector::SyncToClient(Connection& client) {
     SERVER_ONLY();
     if (client.IsLocal()) return;
     for (int i = 0; i < Count(); ++i)
-        if (IsRunning(i) && At(i)) At(i)->ServerReplayTo(client);
+        if (WorldEvent* event = At(i))
+            IsRunning(i) ? event->ServerReplayTo(client) : event->ServerReplayLeftoversTo(client);
 }
 
 // The alarm, which several events can share

@@ -80,7 +80,8 @@ protected:
 
     // Messages can arrive before OnEventStarted and after OnEventStopped. One that ends too early is dropped.
     virtual void OnEventMessage(WireReader&) {}
-    virtual void ServerReplayTo(Connection&) {} // somebody has joined while it is running
+    virtual void ServerReplayTo(Connection&) {}          // somebody has joined while it is running
+    virtual void ServerReplayLeftoversTo(Connection&) {} // or later, while something of it may still be there
     // On the server, only while the event is running. Verify whatever a client claims.
     virtual void OnClientMessage(Connection& /*sender*/, WireReader&) {}
 

@@ -9,7 +9,7 @@
 
 COMPONENT_CLASS(EggSkinEvent) { FIELDS(skin, texture, holiday, beginAnnouncement); }
 
-static constexpr uint8_t Undress = 0; // the only message
+enum CostumeMessage : uint8_t { Undress, StayDressed };
 
 void EggSkinEvent::Awake() {
     Super::Awake();
@@ -57,6 +57,12 @@ void EggSkinEvent::OnEventStarted() {
     if (skin && texture) skin->Wear(*this, texture);
 }
 
+void EggSkinEvent::ServerReplayLeftoversTo(Connection& client) {
+    if (_removalPending) ServerSendTo(client, [](WireWriter& writer) { writer.Byte(StayDressed); });
+}
+
 void EggSkinEvent::OnEventMessage(WireReader& reader) {
-    if (reader.Byte() == Undress && skin) skin->TakeOff(*this);
+    uint8_t message = reader.Byte();
+    if (message == Undress && skin) skin->TakeOff(*this);
+    if (message == StayDressed) OnEventStarted();
 }

@@ -29,6 +29,7 @@ protected:
     void OnServerEnd() override;
     void OnEventStarted() override;
     void OnEventMessage(WireReader& reader) override;
+    void ServerReplayLeftoversTo(Connection& client) override;
 
 private:
     bool IsHolidayToday() const;

@@ -19,7 +19,7 @@ COMPONENT_CLASS(PizzaPartyEvent) {
 }
 
 namespace {
-enum Message : uint8_t { Open, Close };
+enum Message : uint8_t { Open, Close, Remain };
 
 GameObject& SpawnAt(const GameObject& original, const GameObject& point, auto prepare) {
     GameObject& object = Instantiate(original, point.transform.Position(), point.transform.Rotation());
@@ -103,6 +103,10 @@ void PizzaPartyEvent::TearDown(const char* reason) {
     ServerBroadcast([](WireWriter& writer) { writer.Byte(Close); });
 }
 
+void PizzaPartyEvent::ServerReplayLeftoversTo(Connection& client) {
+    if (_teardownPending) ServerSendTo(client, [](WireWriter& writer) { writer.Byte(Remain); });
+}
+
 void PizzaPartyEvent::ClearProps(const char* reason) {
     if (_props.Empty()) return;
     LogInfo("[PizzaPartyEvent] Cleared {} party item(s): {}", _props.ServerDestroyAll(), reason);
@@ -113,6 +117,7 @@ void PizzaPartyEvent::ClearProps(const char* reason) {
 void PizzaPartyEvent::OnEventMessage(WireReader& reader) {
     uint8_t message = reader.Byte();
     if (message == Close) Dress(false);
+    if (message == Remain) Dress(true);
     if (message != Open) return;
     if (claw) claw->PlayHatDelivery();
     _effects.Stop();

@@ -34,6 +34,7 @@ protected:
     void OnEventStarted() override { Dress(true); }
     void OnEventStopped() override;
     void OnEventMessage(WireReader& reader) override;
+    void ServerReplayLeftoversTo(Connection& client) override;
 
 private:
     int PutOutPizza();
