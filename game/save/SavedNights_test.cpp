@@ -92,7 +92,7 @@ TEST_CASE("one damaged byte costs one night") {
 
 TEST_CASE("after a power cut everyone is told why the same day begins again") {
     KeptFiles files;
-    TemporaryFolder cut{"power-cut"};
+    TemporaryFolder cut{"power-cut"}, late{"late-power-cut"};
     {
         PlayerCrew crew(1);
         crew.AwaitWorlds();
@@ -103,11 +103,22 @@ TEST_CASE("after a power cut everyone is told why the same day begins again") {
         for (int tries = 0; tries == 0 || (isWriting && tries < 100); ++tries)
             std::filesystem::copy(files.folder.path, cut.path, recursive | overwrite_existing, isWriting);
         REQUIRE_FALSE(isWriting);
+
+        // Another one, just after the night was saved
+        REQUIRE(Save(crew));
+        std::filesystem::copy(files.folder.path, late.path, recursive);
+        std::filesystem::copy(cut / "preferences.json", late.path, overwrite_existing);
     }
     Preferences afterLeaving(files.folder / "preferences.json"), afterCut(cut / "preferences.json");
     CHECK(!afterLeaving.Find("UnsavedDaySlot"));
     CHECK(afterCut.Find("UnsavedDaySlot"));
 
+    CrewMember::hostFolder = late.path;
+    {
+        PlayerCrew crew(1);
+        crew.AwaitWorlds();
+        CHECK_FALSE(IsToldSoon(crew, "Tip_DayLost"));
+    }
     CrewMember::hostFolder = cut.path;
     PlayerCrew crew(1);
     crew.AwaitWorlds();

@@ -20,12 +20,17 @@ struct Repeated {
 PeerLocal<Repeated> s_repeated;
 
 SessionHook s_stop(SessionStep::ServerStop, "UnsavedDay", &UnsavedDay::ServerEnd);
+
+// The program may end between saving the night and noting that. Then the saved world's day is another one.
+std::string SlotAndDay() {
+    return fmt::format("{} {}", SaveSlots::Current().selectedSlot, SaveManager::Today());
+}
 }
 
 void UnsavedDay::ServerBegin() {
     if (!SaveSlots::KeepsFiles()) return;
     Preferences& preferences = Peer::Current().GetPreferences();
-    preferences.Set(Key, std::to_string(SaveSlots::Current().selectedSlot));
+    preferences.Set(Key, SlotAndDay());
     if (!preferences.Flush()) Tips::ShowUnremembered("Tip_CantSave");
 }
 
@@ -38,8 +43,8 @@ void UnsavedDay::ServerEnd() {
 }
 
 void UnsavedDay::ServerCheck() {
-    const std::string* slot = Peer::Current().GetPreferences().Find(Key);
-    if (!slot || *slot != std::to_string(SaveSlots::Current().selectedSlot)) return;
+    const std::string* begun = Peer::Current().GetPreferences().Find(Key);
+    if (!begun || *begun != SlotAndDay()) return;
     ServerEnd();
     s_repeated->day = SaveManager::Today();
 }
