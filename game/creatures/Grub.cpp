@@ -27,6 +27,8 @@ void Grub::OnServerStart() {
     _chatterIn = NextChatterGap();
 }
 
+void Grub::OnServerReload() { Destroy(gameObject); }
+
 float Grub::NextChatterGap() const { return Dice().Float(chatterGapMin, Max(chatterGapMin, chatterGapMax)); }
 
 // The object can disappear before this peer has shown its last moment.

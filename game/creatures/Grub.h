@@ -23,6 +23,7 @@ public:
 
 protected:
     void OnServerStart() override;
+    void OnServerReload() override;
     void OnClientStop() override;
     void Update() override;
 

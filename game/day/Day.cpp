@@ -21,6 +21,11 @@ Event<Day::State>& Day::ClientOnPhase() { return *s_phase; }
 
 void Day::Awake() { *s_today = this; }
 
+bool Day::IsLastScene() { return *s_today && (*s_today)->_isLastScene; }
+void Day::ServerBeginLastScene() {
+    if (*s_today) (*s_today)->_isLastScene = true;
+}
+
 void Day::ServerSetGameOver() {
     if (*s_today) (*s_today)->_isGameOver = true;
 }

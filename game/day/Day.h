@@ -25,6 +25,8 @@ public:
     static bool HasEndBegun();        // of the story: the specimen is out, and nothing else matters any more
     static bool IsGameOver();         // the story has ended, see GameEndController
     static void ServerSetGameOver();
+    static bool IsLastScene(); // on the server: no saved world is loaded any more
+    static void ServerBeginLastScene();
     static Event<>& ClientOnShiftStarted(); // even after the break
     static Event<State>& ClientOnPhase();   // the phase has changed, or this peer has just learnt it
 
@@ -40,4 +42,5 @@ private:
     void OnStateChanged(const State& old, const State& now);
 
     Sync<bool> _isGameOver{this};
+    bool _isLastScene = false;
 };

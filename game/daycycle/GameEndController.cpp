@@ -71,6 +71,7 @@ void GameEndController::ServerReportPieceEaten() {
 
 void GameEndController::ServerEndingStarted() {
     SERVER_ONLY();
+    Day::ServerBeginLastScene();
     if (!std::exchange(_endingUnderway, true)) GameManager::SeatsChanged().Raise();
 }
 

@@ -2,14 +2,18 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
+#include "engine/ui/canvas/UiImage.h"
 #include "game/arcade/cabinet/ArcadeCabinet.h"
 #include "game/arcade/cabinet/ArcadeJoystickStation.h"
 #include "game/arcade/games/ArcadeButtonMashGame.h"
 #include "game/arcade/prizes/PrizeWheel.h"
 #include "game/arcade/prizes/SlotMachine.h"
+#include "game/creatures/Grub.h"
+#include "game/creatures/chicken/CoopOven.h"
 #include "game/economy/FinanceManager.h"
 #include "game/facility/BadgeReader.h"
 #include "game/facility/Lever.h"
+#include "game/fleet/garage/GarageTerminal.h"
 #include "game/machines/BalanceTransferMachine.h"
 #include "game/machines/DepositMachine.h"
 #include "game/machines/ShreddingMachine.h"
@@ -17,7 +21,9 @@
 #include "game/player/PlayerController.h"
 #include "game/player/testing/PlayerCrew.h"
 #include "game/save/testing/KeptWorld.h"
+#include "game/shop/CoatWardrobeManager.h"
 #include "game/shop/ToolboxRefillMachine.h"
+#include "game/shop/Wardrobe.h"
 
 #include <doctest/doctest.h>
 
@@ -120,4 +126,40 @@ TEST_CASE("machines that were running when a world is loaded pay nothing, and ca
     CHECK(balances() == std::pair(100000, 2000));
     crew.Run(10);
     CHECK(balances() == std::pair(0, 102000)); // transferred again
+}
+
+TEST_CASE("nothing is left of the world that another one replaces, and the last scene is never replaced") {
+    KeptFiles files;
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.BeginShift();
+    auto reload = [&] {
+        host.Do([] { SaveManager::Instance()->LoadCheckpoint(); });
+        crew.RunUntil([&] { return !host.Do(&SaveManager::LoadInProgress); }, 60);
+        crew.Run(1);
+    };
+    auto& wardrobe = host.Do([]() -> Wardrobe& { return Find<Wardrobe>(); });
+    host.Do([&] { CHECK(CoatWardrobeManager::Instance()->ServerBuy(host.Player()->steamId, 4)); });
+    CHECK_FALSE(host.Do([&] { return wardrobe.ShowsWorn(); })); // but the new one
+    REQUIRE(Save(crew));
+
+    const UiImage& bar = host.Do([]() -> UiImage& {
+        GameObject& terminal = *GameObject::FindById("depot-terminal");
+        terminal.Get<GarageTerminal>()->ServerForceUnlock();
+        for (UiImage* image : terminal.GetAllInChildren<UiImage>())
+            if (image->gameObject.name == "Bar") return *image;
+        throw std::runtime_error("no bar");
+    });
+    host.Do([] { NetworkServer::Spawn(Instantiate(*Assets::LoadTemplate("Prefabs/Deposits/Grub"))); });
+    crew.Run(1);
+    CHECK(bar.fillAmount == 1);
+    reload();
+    CHECK(bar.fillAmount == 0);
+    CHECK(host.Do([] { return GameObject::FindAll<Grub>().empty(); }));
+    CHECK(host.Do([&] { return wardrobe.ShowsWorn(); }));
+
+    host.Do([] { Find<CoopOven>().ServerCook(); });
+    crew.Run(1);
+    reload();
+    CHECK(host.Do([] { return Find<CoopOven>().IsRunning(); }));
 }

@@ -28,7 +28,7 @@ void SaveManager::LoadBaseline() {
 
 void SaveManager::StartReload(const char* name, std::string path, bool newCharacters) {
     if (_loading) return LogWarning("[SaveManager] {} ignored, load in progress", name);
-    if (Day::IsGameOver())
+    if (Day::IsLastScene())
         return LogWarning("[SaveManager] {} ignored, the story is over: leave, and host again", name);
     if (!SaveSlots::KeepsFiles() || !FileExists(path))
         return LogWarning("[SaveManager] no {} at {}", newCharacters ? "baseline" : "save file", path);

@@ -10,6 +10,7 @@
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/items/PlayerItemHolder.h"
+#include "game/save/SaveManager.h"
 #include "game/shop/CoatWardrobeManager.h"
 
 #include <algorithm>
@@ -90,8 +91,8 @@ void Wardrobe::ServerShowWorn() {
 // Owners who come for a new coat find it on the hanger.
 void Wardrobe::ServerShowBought() {
     const auto* coats = CoatWardrobeManager::Instance();
-    const uint64_t bought =
-        coats && _lastOwner == OwnerSteamId() ? coats->GetOwnedMask(_lastOwner) & ~_coatsOwned : 0;
+    bool isKnown = _lastOwner == OwnerSteamId() && !SaveManager::LoadInProgress();
+    const uint64_t bought = coats && isKnown ? coats->GetOwnedMask(_lastOwner) & ~_coatsOwned : 0;
     ServerShowWorn();
     if (bought != 0) _previewCoatIndex = std::countr_zero(bought);
 }

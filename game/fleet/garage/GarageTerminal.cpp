@@ -227,6 +227,7 @@ void GarageTerminal::LoadSaveData(const GarageTerminalSaveData& data) {
     ServerCancelHold(); // nobody pays for a purchase begun in the old world
     _insertSpent = false;
     _unlocked = data.unlocked || IsOpenAnyway();
+    Send<&GarageTerminal::RpcCancelFill>(); // the bar may still be full
     if (_unlocked) return ApplyUnlock();
     for (const auto& door : _doors)
         if (door) door->ServerClose();
