@@ -61,8 +61,8 @@ void PlaytestUploader::Discard(const std::string& sessionId) {
 // The program's end waits a little for reports that have to arrive.
 
 bool PlaytestUploader::AgreesToQuit() {
+    _isQuitting = true; // first, so that no report goes where nobody would wait for an answer
     PlaytestReport::End("quit");
-    _isQuitting = true;
     if (_quitApproved || IsIdle()) return true;
     if (!_quitWhenSent.IsRunning()) _quitWhenSent = StartRoutine(QuitWhenSent());
     return false;

@@ -193,6 +193,20 @@ TEST_CASE("the program's end waits for a slow server, but not for long") {
     }
 }
 
+TEST_CASE("a report isn't sent to the dashboard while the program ends, but once at the next start") {
+    TemporaryFolder folder("reports");
+    PostOffice office;
+    {
+        Game game(folder, &office);
+        game.peer.GetPreferences().Set("PlaytestEndpointUrl", "");
+        PlaytestReport::BeginClient();
+        CHECK(game.peer.RequestQuit());
+    }
+    Game game(folder, &office);
+    CHECK(game.RunUntil([&] { return Files(folder) == ""; }));
+    CHECK(office.Asked() == "sheet dashboard ");
+}
+
 TEST_CASE("a starting game leaves the reports of running games alone, and recovers those of dead ones") {
     TemporaryFolder folder("reports");
     PostOffice office;
