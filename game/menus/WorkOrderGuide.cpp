@@ -141,7 +141,7 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::Dig() {
     const auto* egg = GameObject::Find<EggMeshGenerator>();
     const auto* shell = GameObject::Find<EggShellManager>();
     if (!_flesh && egg && shell) {
-        std::vector<std::pair<float, Vector3>> holes; // with their distances, each of which takes a while to find
+        std::vector<std::pair<float, Vector3>> holes; // with their distances, which take a while to find
         Vector3 here = Player::Local()->WorldPosition();
         for (Vector3 hole : shell->HoleDirections())
             holes.emplace_back(Distance(egg->transform.ToWorldPoint(egg->GetOuterPoint(hole)), here), hole);

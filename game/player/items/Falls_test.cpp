@@ -77,9 +77,10 @@ TEST_CASE("nothing falls to where nobody can fetch it") {
     crew.AwaitWorlds();
     std::vector<GameObject*> wrenches;
     host.Do([&] {
-        for (Vector3 above : {Vector3(-17.93f, 0.9f, 5), {-17.93f, 0.9f, 8.4f}, // the deposit machine's belts
-                              {-17.7f, 1.2f, -27.9f}, {-16.5f, 1.2f, -27.95f},  // crates in the shop
-                              {5.4f, 1.2f, -17.93f}, {9.9f, 0.8f, -23.43f}}) {  // a sofa, a bed
+        // Behind the deposit machine's belts, the shop's crates, a sofa and a bed.
+        for (Vector3 above :
+             {Vector3(-17.93f, 0.9f, 5), Vector3(-17.93f, 0.9f, 8.4f), Vector3(-17.7f, 1.2f, -27.9f),
+              Vector3(-16.5f, 1.2f, -27.95f), Vector3(5.4f, 1.2f, -17.93f), Vector3(9.9f, 0.8f, -23.43f)}) {
             GameObject& wrench = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Wrench"), above,
                                              Quaternion::Euler(0, 90, 0));
             NetworkServer::Spawn(wrench);
