@@ -10,6 +10,8 @@
 #include "game/effects/HitEffectsManager.h"
 #include "game/notices/Tips.h"
 #include "game/player/items/PlayerItemHolder.h"
+#include "game/shell/EggShellChunk.h"
+#include "game/terrain/EggTerrainSync.h"
 #include "game/tools/ToolStrike.h"
 
 COMPONENT_CLASS(PowerTool) {
@@ -83,12 +85,20 @@ bool PowerTool::TryCastStrike(RaycastHit& hit) const {
                                   holder ? holder->GetPlayer() : nullptr, hit);
 }
 
-// What the holder is looking at, if the tip can reach it, or could from `nearer` metres closer.
+// What the holder is looking at, if the tip can reach it, or could from `nearer` metres closer. Flesh that they see
+// between two pieces of shell is what they mean, however narrow the gap is.
 bool PowerTool::TryAimHit(RaycastHit& hit, float nearer) const {
     const Camera* camera = Camera::Viewer();
     if (!strikePoint || !camera) return false;
     float range = Distance(camera->transform.Position(), strikePoint->transform.Position()) + strikeReach;
-    return ToolStrike::TryGetAimHit(*this, HitRadius, range + nearer, hit);
+    if (!ToolStrike::TryGetAimHit(*this, HitRadius, range + nearer, hit)) return false;
+    constexpr float Thin = 0.01f;
+    RaycastHit seen;
+    if (hit.collider->gameObject.Get<EggShellChunk>() &&
+        ToolStrike::TryGetAimHit(*this, Thin, range + nearer, seen) &&
+        seen.collider->gameObject.GetInParents<EggTerrainSync>())
+        hit = seen;
+    return true;
 }
 
 bool PowerTool::WouldWork(float nearer) const {

@@ -14,6 +14,7 @@
 #include "game/terrain/TerrainType.h"
 #include "game/tools/Dynamite.h"
 #include "game/tools/PowerTool.h"
+#include "game/tools/ToolStrike.h"
 #include "game/tools/testing/AtTheEgg.h"
 #include "game/words/LocalizedText.h"
 
@@ -98,6 +99,47 @@ TEST_CASE("on a very slow line, a jackhammer's blows still count") {
     at.worker.HoldButton("leftButton", false);
     at.crew.Run(1);
     CHECK(counted() - before >= durability - at.Tool(at.host).Durability() - 1);
+}
+
+TEST_CASE("a jackhammer digs the flesh that its holder sees in a narrow gap between loose pieces of shell") {
+    AtTheEgg<PowerTool> at("Jackhammer", 1.2f);
+    auto work = [&](auto&& how) {
+        at.host.Do([&] {
+            RaycastHit hit;
+            Physics::Raycast(at.target - Vector3{0, 0, 1}, {0, 0, 1}, hit, 2);
+            how(*GameObject::Find<EggShellSync>(), hit.collider->gameObject.Get<EggShellChunk>()->ChunkId());
+        });
+        at.crew.Run(0.5);
+    };
+    work([](EggShellSync& shell, int chunk) { shell.RequestHitChunk(chunk, 0); }); // into several
+    work([](EggShellSync& shell, int) {
+        std::vector<int> pieces;
+        GameObject::Find<EggShellManager>()->CollectActiveChunkIds(pieces, 1);
+        for (int piece : pieces) shell.RequestHitChunk(piece, 100);
+    });
+    work([](EggShellSync& shell, int chunk) { shell.RequestPeelHit(chunk, 1000, nullptr); });
+
+    // Right beside one of them
+    auto sees = [&](float thick) {
+        return at.worker.Do([&] {
+            RaycastHit hit;
+            bool hits = ToolStrike::TryGetAimHit(at.Tool(at.worker), thick, 3, hit);
+            return hits && hit.collider->gameObject.Get<EggShellChunk>();
+        });
+    };
+    Vector3 place = at.target;
+    while (!sees(0.05f)) {
+        place.x += 0.02f;
+        REQUIRE(place.x < 1);
+        at.worker.LookAt(place);
+        at.crew.Run(0.1);
+    }
+    REQUIRE_FALSE(sees(0.01f));
+    int digs = 0;
+    at.host.Do([&] { EggTerrainSync::ServerMined().AddStatic(&digs, [&](Vector3, float) { ++digs; }); });
+    at.worker.HoldButton();
+    at.crew.Run(2);
+    CHECK(digs >= 4);
 }
 
 TEST_CASE("players who hold a jackhammer against a loose piece aren't sent to the shell behind it") {
