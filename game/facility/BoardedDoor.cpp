@@ -84,6 +84,10 @@ bool BoardedDoor::IsCleared() const {
     return true;
 }
 
+void BoardedDoor::RequestToggle() {
+    if (door) Send<&BoardedDoor::CmdToggle>(door->IsOpen());
+}
+
 // On the server
 
 void BoardedDoor::ServerFitList() {
@@ -100,11 +104,11 @@ void BoardedDoor::CmdHitNail(Connection& sender, int32_t nail) {
     Achievements::ServerGrantCrew("COLD_CASE");
 }
 
-void BoardedDoor::CmdToggle(Connection& sender) {
+void BoardedDoor::CmdToggle(Connection& sender, bool seenOpen) {
     if (coverOnly || !door || !IsCleared() || !ClientHands::Reach(sender, transform.Position())) return;
-    bool wasOpen = door->IsOpen();
+    if (seenOpen != door->IsOpen()) return; // somebody else was faster
     door->ServerToggle(false);
-    if (wasOpen || !door->IsOpen()) return;
+    if (seenOpen || !door->IsOpen()) return;
     ServerNoteOpening();
     Achievements::ServerGrantCrew("STAFF_ONLY");
 }

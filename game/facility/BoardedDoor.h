@@ -43,7 +43,7 @@ public:
 
     // Can be called on any peer; the server decides.
     void RequestHitNail(int nail) { Send<&BoardedDoor::CmdHitNail>(nail); }
-    void RequestToggle() { Send<&BoardedDoor::CmdToggle>(); }
+    void RequestToggle();
 
     // On the server. Doors missing in a save are nailed shut again.
     static AllBoardedDoorsSaveData CollectSaveData();
@@ -61,7 +61,7 @@ private:
 
     void ServerFitList();
     void CmdHitNail(Connection& sender, int32_t nail);
-    void CmdToggle(Connection& sender);
+    void CmdToggle(Connection& sender, bool seenOpen);
     void ServerNoteOpening();
     void ServerRestore(const std::vector<int32_t>* hits);
     void RpcPlayOpenedMusic();

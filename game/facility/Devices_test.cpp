@@ -97,7 +97,7 @@ TEST_CASE("no device hides another on the same object") { // players only reach 
     });
 }
 
-TEST_CASE("friends see a player's hand on the device") {
+TEST_CASE("friends see a player's hand on the device, and two who close it at once don't open it again") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     crew.Run(1);
@@ -109,6 +109,7 @@ TEST_CASE("friends see a player's hand on the device") {
     };
     Vector3 place = handle(guest);
     guest.Stand({place.x, 0, place.z - 0.9f}, place);
+    host.Stand({place.x - 0.7f, 0, place.z - 0.9f}, place);
     crew.Run(1);
     auto away = [&] {
         return host.Do([&] {
@@ -120,4 +121,11 @@ TEST_CASE("friends see a player's hand on the device") {
     guest.Tap(Key::E);
     for (int i = 0; i < 40; ++i) crew.Run(0.02), nearest = Min(nearest, away());
     CHECK(nearest < atRest / 2);
+
+    crew.Run(1);
+    for (PlayingMember* member : {&host, &guest}) member->LookAt(handle(*member));
+    crew.Run(0.5);
+    guest.Tap(Key::E), host.Tap(Key::E);
+    crew.Run(1);
+    CHECK_FALSE(host.Do([] { return GameObject::Find<FridgeDoor>()->IsOpen(); }));
 }

@@ -8,8 +8,9 @@ COMPONENT_CLASS(FridgeDoor) {
     COMMAND(CmdToggle, AnyClient);
 }
 
-void FridgeDoor::CmdToggle(Connection& sender) {
-    if (ClientHands::Reach(sender, transform.Position())) ServerToggle(false);
+// Of two players who open it at once, the second one doesn't close it.
+void FridgeDoor::CmdToggle(Connection& sender, bool seenOpen) {
+    if (seenOpen == IsOpen() && ClientHands::Reach(sender, transform.Position())) ServerToggle(false);
 }
 
 void FridgeDoor::OnClientStart() {

@@ -7,13 +7,13 @@ class FridgeDoor : public SwingDoor {
     COMPONENT(FridgeDoor, SwingDoor);
 
 public:
-    void RequestToggle() { Send<&FridgeDoor::CmdToggle>(); }
+    void RequestToggle() { Send<&FridgeDoor::CmdToggle>(IsOpen()); }
 
 protected:
     void OnClientStart() override;
 
 private:
-    void CmdToggle(Connection& sender);
+    void CmdToggle(Connection& sender, bool seenOpen);
 
     Ref<GameObject> _light; // set in the scene
 };
