@@ -2,6 +2,7 @@
 #include "engine/animation/Animator.h"
 #include "engine/objects/GameObject.h"
 #include "game/creatures/FridgeEggStock.h"
+#include "game/effects/HoverOutlineTarget.h"
 #include "game/facility/AlarmClock.h"
 #include "game/facility/BoardedDoor.h"
 #include "game/facility/FridgeDoor.h"
@@ -12,6 +13,7 @@
 #include "game/facility/WhiteboardSync.h"
 #include "game/fleet/garage/GarageTerminal.h"
 #include "game/player/Interactable.h"
+#include "game/player/InteractionStation.h"
 #include "game/player/Player.h"
 #include "game/player/testing/TakePicture.h"
 
@@ -93,6 +95,16 @@ TEST_CASE("no device hides another on the same object") { // players only reach 
         for (const Interactable* each : GameObject::FindAll<Interactable>(true)) {
             CAPTURE(each->gameObject.name);
             CHECK(each->gameObject.Get<Interactable>() == each);
+        }
+    });
+}
+
+TEST_CASE("every seat has an outline") {
+    PlayerCrew crew(1);
+    crew.Host().Do([] {
+        for (const InteractionStation* each : GameObject::FindAll<InteractionStation>()) {
+            CAPTURE(each->gameObject.name);
+            CHECK_FALSE(each->gameObject.GetInChildren<HoverOutlineTarget>(true)->renderers.empty());
         }
     });
 }
