@@ -63,6 +63,24 @@ TEST_CASE("a thrown egg sticks to the same face on every peer") {
     }));
 }
 
+TEST_CASE("nobody catches an egg that its thrower has already seen break") {
+    Pair pair;
+    Ref<Egg> egg = pair.Give<Egg>("Prefabs/Items/Egg");
+    pair.guest.LookAt({-30, 1.6f, 5}); // the host's face
+    pair.guest.Hold(Key::Q);
+    pair.crew.Run(0.7);
+    pair.guest.Release(Key::Q);
+    pair.crew.RunUntil([&] { return pair.guest.Do([] { return GameObject::Find<YolkSplat>(); }); }, 3);
+    REQUIRE(egg);
+    pair.host.LookAt(egg->transform.Position());
+    pair.crew.Frame();
+    pair.host.Tap(Key::E);
+    pair.crew.Frame();
+    CHECK(egg->holder);
+    pair.crew.Run(1);
+    CHECK_FALSE(egg);
+}
+
 TEST_CASE("a grub that is held too long throws its holder") {
     Pair pair;
     Grub* grub = pair.Give<Grub>("Prefabs/Deposits/Grub");

@@ -25,7 +25,7 @@ COMPONENT_CLASS(Egg) {
     PRIVATE_FIELDS(minBreakSpeed, sweepRadius, bodyLayers, throwerGraceDuration, bodyProbeDistance,
                    bodyProbeRadius, shellHalfA, shellHalfB, yolk, splatEffect, vazirSound,
                    shellVelocityInherit, shellSplitSpeed, shellBounceSpeed, shellSpin, shellLifetime);
-    COMMAND(CmdBreak);
+    COMMAND(CmdBreak, AnyClient);
     RPC(RpcBreak);
 }
 
@@ -87,7 +87,11 @@ void Egg::CheckFlight() {
 
 // On the server
 
+// Over a slow connection, somebody might have caught it after its thrower saw it break.
 void Egg::CmdBreak(Connection& sender, EggImpact impact) {
+    constexpr double LongestFlight = 5; // seconds
+    bool threwIt = _thrower && _thrower->Owner() == &sender && Time::Now() < _throwTime + LongestFlight;
+    if (Owner() != &sender && !threwIt) return;
     if (PickupLocked) return; // it has already been reported
     PickupLocked = true;
     ServerCreditHeadshot(impact, sender);
