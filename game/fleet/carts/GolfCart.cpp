@@ -74,7 +74,7 @@ void GolfCart::Awake() {
         }
     _enginePitch = enginePitchRange.x;
     _engineVolume = engineVolumeRange.x;
-    _audioLastPosition = transform.Position();
+    _seenAt = transform.Position();
     if (!upgradeEffect) LogError("[GolfCart] '{}' has no Upgrade Effect.", gameObject.name);
 }
 
@@ -147,6 +147,8 @@ void GolfCart::Update() {
     for (const Wheel& wheel : wheels)
         if (wheel.anchor && wheel.axle == Axle::Front)
             wheel.anchor->transform.SetLocalRotation(Quaternion::Euler(0, _currentSteerAngle, 0));
+    Vector3 way = transform.Position() - std::exchange(_seenAt, transform.Position());
+    _seenVelocity = deltaTime > 0 ? way / deltaTime : Vector3();
     if (wheels.empty()) return;
     UpdateWheels(deltaTime);
     UpdateSounds(deltaTime);

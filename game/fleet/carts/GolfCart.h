@@ -74,6 +74,7 @@ public:
     bool HornHeld() const { return _hornInput; }
     bool IsReversing() const { return _isReversing; }
     Rigidbody* Body() const { return _body.Get(); }
+    Vector3 SeenVelocity() const { return _seenVelocity; } // from frame to frame, on every peer
     const std::vector<CartCargoBed*>& Beds() const { return _beds; }
     InteractionStation* DriverSeat() const { return driverSeat.Get(); }
     const std::vector<Ref<InteractionStation>>& PassengerSeats() const { return passengerSeats; }
@@ -225,6 +226,6 @@ private:
 
     std::vector<float> _wheelRollAngles;
     float _enginePitch = 0, _engineVolume = 0, _squealAmount = 0;
-    Vector3 _audioLastPosition;
+    Vector3 _seenVelocity, _seenAt;
 };
 ENUM(GolfCart::Axle);

@@ -2,7 +2,6 @@
 
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
-#include "engine/physics/Rigidbody.h"
 #include "game/fleet/carts/GolfCart.h"
 #include "game/input/ActiveInput.h"
 #include "game/input/ControlGlyphs.h"
@@ -83,7 +82,7 @@ void GolfCartDriverSeat::Update() {
 }
 
 void GolfCartDriverSeat::LookIntoCurve() {
-    float speed = cart->Body()->VelocityAt(transform.Position()).Length();
+    float speed = cart->SeenVelocity().Length();
     float share = Clamp01(speed / 2) * lookIntoCurve * (cart->IsReversing() ? 0.0f : 1.0f);
     CameraPoint()->SetLocalRotation(Quaternion::Euler(0, cart->CurrentSteerAngle() * share, 0));
 }

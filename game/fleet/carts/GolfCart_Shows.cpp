@@ -24,9 +24,8 @@ void GolfCart::UpdateWheels(float deltaTime) {
 
         float& roll = _wheelRollAngles[i];
         if (wheelRollRadius > 0.0001f)
-            roll = Repeat(roll + deltaTime * Dot(anchor.Forward(), _body->Velocity()) / wheelRollRadius *
-                                     RadToDeg,
-                          360);
+            roll = Repeat(
+                roll + deltaTime * Dot(anchor.Forward(), _seenVelocity) / wheelRollRadius * RadToDeg, 360);
         display.SetPose(position, anchor.Rotation() * Quaternion::Euler(roll, 0, 0));
     }
 }
@@ -62,10 +61,9 @@ constexpr float Silence = 0.001f;
 }
 
 void GolfCart::UpdateSounds(float deltaTime) {
-    float way = Distance(transform.Position(), std::exchange(_audioLastPosition, transform.Position()));
     bool hasDriver = driverSeat && driverSeat->OccupantNetId() != 0;
     if (IsServer()) _isReversing = Dot(Forward(), _body->Velocity()) < -reverseThreshold;
-    UpdateEngine(deltaTime > 0 ? way / deltaTime : 0, hasDriver, deltaTime);
+    UpdateEngine(_seenVelocity.Length(), hasDriver, deltaTime);
     PlayWhile(_hornInput, hornLoopSound, hornEmitter);
     PlayWhile(hasDriver && _isReversing, backupBeepLoopSound, backupBeepEmitter);
     UpdateSqueal(deltaTime);

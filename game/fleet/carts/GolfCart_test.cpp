@@ -386,6 +386,32 @@ TEST_CASE("each better cart holds more and is faster") {
     }
 }
 
+TEST_CASE("wheels roll as far as the cart drives, even for guests with slow machines") {
+    PlayerCrew crew(2);
+    PlayingMember &host = crew.Host(), &guest = crew[1];
+    crew.AwaitWorlds();
+    host.Do([&] {
+        TerminalOf(host).ServerForceUnlock();
+        CartOf(host).ServerTeleportTo({-30, 0, 1}, Quaternion::Euler(0, -90, 0)); // along the garage
+    });
+    crew.Run(0.5);
+    REQUIRE(GetIn(crew, guest, "DriverSeat"));
+    crew.frameSeconds = 1.0 / 30;
+    const Transform& wheel = *CartOf(guest).transform.FindChild("Model/RearLeftWheel");
+    float driven = 0, rolled = 0;
+    guest.Hold(Key::W);
+    for (int i = 0; i < 60; ++i) {
+        Vector3 place = wheel.Position();
+        Quaternion turn = wheel.Rotation();
+        crew.Frame();
+        driven += Distance(place, wheel.Position());
+        rolled += Angle(turn, wheel.Rotation()) * DegToRad * 0.24f;
+    }
+    guest.Release(Key::W);
+    CHECK(driven > 2);
+    CHECK(rolled == doctest::Approx(driven).epsilon(0.1));
+}
+
 TEST_CASE("in a crash, drivers keep their eyes in the seat and what they hold in their hands") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &driver = crew[1];
