@@ -261,10 +261,14 @@ TEST_CASE("on a chill night everyone falls asleep where they are, at once and fo
     OpenLobby(host);
     crew.Run(1);
     RingBell(host);
+    guest.MoveMouse({300, 0});
     crew.Run(0.1);
     CHECK(guest.Do(&BreakManager::SleepsStanding));
     CHECK(guest.Do([] { return Player::Local()->IsAsleep(); }));
     crew.RunUntil([&] { return ReadsResults(guest); }, 10); // there is no gas to wait for
+    Quaternion view = guest.Do([] { return Player::Local()->ViewRotation(); });
+    crew.Run(0.2);
+    CHECK(Angle(view, guest.Do([] { return Player::Local()->ViewRotation(); })) < 0.1f);
     Confirm(host), Confirm(guest);
     crew.RunUntil([&] { return PhaseOf(guest) != State::Sleep; }, 10);
     CHECK(BalanceOf(guest) == 2000);

@@ -122,7 +122,8 @@ void Player::GoUnconsciousLocal(bool standing, bool keepsThings) {
 }
 
 void Player::SleepFrame() {
-    if (!_asleepStanding) return _camera->UpdateRotation({}, false); // the view follows the head
+    _camera->UpdateRotation({}, false); // it follows a limp head, and doesn't turn with a standing body
+    if (!_asleepStanding) return;
     CharacterInput nothing{.rotation = _camera->transform.Rotation(),
                            .cameraPosition = _camera->transform.Position()};
     _character->UpdateInput(nothing);
