@@ -4,6 +4,7 @@
 #include "engine/net/NetworkIdentity.h"
 #include "engine/objects/FrameOrder.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Layers.h"
 #include "engine/objects/Peer.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
@@ -92,11 +93,11 @@ void HatItem::Detach() {
         if (collider) collider->SetEnabled(true);
 }
 
-// Hats have no physics, so it can't fall by itself.
+// Hats have no physics, so it can't fall by itself. Players who leave drop what is in their pockets below it.
 void HatItem::LayDown() {
+    static const uint32_t floors = GroundLayers() & ~Layers::Mask({"Items"});
     RaycastHit floor;
-    if (!Physics::Raycast(transform.Position(), -Vector3::Up(), floor, Physics::Anywhere, GroundLayers()))
-        return;
+    if (!Physics::Raycast(transform.Position(), -Vector3::Up(), floor, Physics::Anywhere, floors)) return;
     Vector3 ahead = transform.Forward();
     transform.SetPose(floor.point, Quaternion::LookRotation(ahead.Flat()));
 }

@@ -367,6 +367,18 @@ TEST_CASE("satchels make room, and everybody sees hats on heads") {
     crew.Run(1);
     TakePicture(crew, member, "hands-own");
     TakePicture(crew, host, "hands-friend");
+
+    // When its wearer leaves, the hat lies on the floor, though things fall out of the pockets below it.
+    uint32_t pickaxe = spawn("Prefabs/Tools/Pickaxe", Spot);
+    host.Do([&] {
+        host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerPutInPocket(
+            NetworkServer::Find(pickaxe)->gameObject.Get<HeldItem>());
+    });
+    crew.Run(0.5);
+    crew.Leave(member);
+    crew.Run(1);
+    for (PlayingMember* by : {&host, &late})
+        CHECK(by->Do([&] { return NetworkClient::Find(plain)->transform.Position().y; }) < 0.1f);
 }
 
 TEST_CASE("thrown things stick to the same place for everybody") {
