@@ -269,6 +269,7 @@ TEST_CASE("on a chill night everyone falls asleep where they are, at once and fo
     Quaternion view = guest.Do([] { return Player::Local()->ViewRotation(); });
     crew.Run(0.2);
     CHECK(Angle(view, guest.Do([] { return Player::Local()->ViewRotation(); })) < 0.1f);
+    CHECK_FALSE(host.Do([] { return GameObject::FindById("paper-crown"); })); // nobody has worn it
     Confirm(host), Confirm(guest);
     crew.RunUntil([&] { return PhaseOf(guest) != State::Sleep; }, 10);
     CHECK(BalanceOf(guest) == 2000);

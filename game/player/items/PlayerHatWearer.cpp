@@ -167,9 +167,10 @@ void PlayerHatWearer::Update() {
 // Nights and saved worlds
 
 void PlayerHatWearer::ServerClearTemporaryHats() {
-    for (const auto& wearer : ServerWearers()) {
-        const HatItem* hat = wearer->ServerWornHat();
-        if (hat && hat->RemovedAtDayRollover()) wearer->ServerDestroyWornHat();
+    for (HatItem* hat : GameObject::FindAll<HatItem>()) {
+        if (!hat->RemovedAtDayRollover()) continue;
+        PlayerHatWearer* wearer = ServerWearerOf(*hat);
+        wearer ? wearer->ServerDestroyWornHat() : Destroy(hat->gameObject);
     }
 }
 
