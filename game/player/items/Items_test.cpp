@@ -145,7 +145,11 @@ struct Thrower {
         crew.frameSeconds = frameSeconds;
         id = SpawnItems(crew.Host(), 1, "Prefabs/Tools/Pickaxe")[0];
         crew.Run(1);
-        member.Stand(Spot + Vector3{0, 0, -1.2f}, Spot);
+        Take();
+    }
+    void Take() {
+        Vector3 place = PlaceSeenBy(member);
+        member.Stand({place.x, 0, place.z - 1.2f}, place);
         crew.Run(1);
         member.Tap(Key::E);
         crew.Run(1);
@@ -161,12 +165,22 @@ struct Thrower {
 };
 }
 
-TEST_CASE("a thrown item flies on, even if the thrower's machine is slow") {
+TEST_CASE("a thrown item flies on, and as far, even if the thrower's machine is slow") {
     Thrower thrower(0.2);
-    thrower.member.LookAt(Spot + Vector3{0, 2, 5});
-    thrower.Throw(1.4);
+    auto speed = [&](double frameSeconds) {
+        thrower.crew.frameSeconds = frameSeconds;
+        thrower.member.LookAt(Spot + Vector3{0, 2, 5});
+        thrower.Throw(0.4);
+        thrower.crew.Run(0.4);
+        return thrower.member.Do([&] {
+            return NetworkClient::Find(thrower.id)->gameObject.Get<HeldItem>()->LastDropVelocity().Length();
+        });
+    };
+    float slow = speed(0.2);
     thrower.crew.Run(4);
-    CHECK(Distance(thrower.PlaceSeenBy(thrower.crew.Host()), Spot) > 6);
+    CHECK(Distance(thrower.PlaceSeenBy(thrower.crew.Host()), Spot) > 4);
+    thrower.Take();
+    CHECK(speed(0.02) == doctest::Approx(slow).epsilon(0.02));
 }
 
 TEST_CASE("a thrown item hits a friend who is standing nearby") {

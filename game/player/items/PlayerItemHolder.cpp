@@ -154,8 +154,10 @@ void PlayerItemHolder::CancelCharge() {
 void PlayerItemHolder::UpdateThrowCharge(const Input& input) {
     if (_chargingThrow && (!_currentItem || (_player && _player->CurrentStation()))) CancelCharge();
     if (_chargingThrow) {
-        if (!input.dropHeld || input.dropReleased) return ReleaseThrow();
-        _throwChargeTimer += Time::Delta();
+        // The last frame counts, too, or slow machines would throw less far. But a tap stays a tap.
+        bool isOver = !input.dropHeld || input.dropReleased;
+        if (!isOver || _throwChargeTimer > 0) _throwChargeTimer += Time::Delta();
+        if (isOver) ReleaseThrow();
     } else if (input.drop && _currentItem) {
         _chargingThrow = true;
         _throwChargeTimer = 0;
