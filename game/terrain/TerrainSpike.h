@@ -40,6 +40,7 @@ public:
     bool HasActionTarget() const override;
     bool HeldInPlace() const override { return _embedded; }
     bool ReleasedIntoTerrain() const override { return _releasingIntoWall; }
+    bool DropsWithPhysics() const override { return !_releasingIntoWall; }
     void GetItemAttributes(std::vector<ItemAttribute>& attributes) const override;
     void GetActionPrompts(std::vector<std::string>& prompts) const override;
     void GetShopDescription(std::vector<std::string>& lines) const override;

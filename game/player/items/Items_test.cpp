@@ -183,6 +183,30 @@ TEST_CASE("a thrown item flies on, and as far, even if the thrower's machine is 
     CHECK(speed(0.02) == doctest::Approx(slow).epsilon(0.02));
 }
 
+TEST_CASE("things fly off at once when a guest throws them") {
+    PlayerCrew crew(1);
+    PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.1});
+    crew.AwaitWorlds();
+    guest.Stand(Spot, {0, 2, 0});
+    for (std::string name : {"Items/Marker", "Items/BoardEraser", "Items/Pill", "Tools/ShoringSpike"}) {
+        CAPTURE(name);
+        uint32_t id = SpawnItems(host, 1, ("Prefabs/" + name).c_str())[0];
+        host.Do([&] {
+            host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(
+                NetworkServer::Find(id)->gameObject.Get<HeldItem>());
+        });
+        crew.Run(1);
+        guest.Hold(Key::Q);
+        crew.Run(0.7);
+        guest.Release(Key::Q);
+        crew.Frame();
+        auto place = [&] { return guest.Do([&] { return NetworkClient::Find(id)->transform.Position(); }); };
+        Vector3 before = place();
+        crew.Run(0.1);
+        CHECK(Distance(place(), before) > 0.3f);
+    }
+}
+
 TEST_CASE("a thrown item hits a friend who is standing nearby") {
     Thrower thrower(0.02);
     thrower.crew.Host().Stand(Spot + Vector3{0, 0, -1.5f}, Spot);
