@@ -207,6 +207,32 @@ TEST_CASE("things fly off at once when a guest throws them") {
     }
 }
 
+TEST_CASE("guests push things with their feet, instead of stepping onto them") {
+    PlayerCrew crew(1);
+    PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.1});
+    crew.AwaitWorlds();
+    for (std::string name : {"Items/Egg", "Tools/Toolbox", "Tools/Bucket"}) {
+        CAPTURE(name);
+        uint32_t id = SpawnItems(host, 1, ("Prefabs/" + name).c_str())[0];
+        auto place = [&] { return guest.Do([&] { return NetworkClient::Find(id)->transform.Position(); }); };
+        crew.Run(1);
+        Vector3 before = place();
+        guest.Stand({before.x, 0, before.z - 1.2f}, before);
+        crew.Run(0.6);
+        guest.Hold(Key::W);
+        float highest = 0;
+        for (int i = 0; i < 50; ++i) {
+            crew.Frame();
+            highest = Max(highest, guest.Body()->WorldPosition().y);
+        }
+        guest.Release(Key::W);
+        crew.Run(0.5);
+        CHECK(highest < 0.04f);
+        CHECK(Distance(place(), before) > 0.3f);
+        host.Do([&] { Destroy(NetworkServer::Find(id)->gameObject); });
+    }
+}
+
 TEST_CASE("a thrown item hits a friend who is standing nearby") {
     Thrower thrower(0.02);
     thrower.crew.Host().Stand(Spot + Vector3{0, 0, -1.5f}, Spot);

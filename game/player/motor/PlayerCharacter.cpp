@@ -1,8 +1,11 @@
 #include "game/player/motor/PlayerCharacter.h"
 
+#include "engine/net/NetworkTransform.h"
 #include "engine/objects/GameObject.h"
 #include "engine/physics/CapsuleCollider.h"
+#include "engine/physics/Rigidbody.h"
 #include "game/player/body/PlayerCharacterModel.h"
+#include "game/player/items/HeldItem.h"
 #include "game/player/motor/PlayerLadder.h"
 #include "game/player/motor/TetherRope.h"
 
@@ -230,7 +233,20 @@ void PlayerCharacter::AfterCharacterUpdate(float deltaTime) {
 
 bool PlayerCharacter::IsColliderValidForCollisions(Collider& collider) {
     return std::find(_ignoredColliders.begin(), _ignoredColliders.end(), &collider) ==
-           _ignoredColliders.end();
+               _ignoredColliders.end() &&
+           !GivesWayElsewhere(collider);
+}
+
+// Only the peer that moves a loose thing can push it. On other peers, players walk through it, and see it give way a
+// moment later. They can still stand on it.
+bool PlayerCharacter::GivesWayElsewhere(const Collider& collider) const {
+    constexpr float Underfoot = 0.02f;
+    const Rigidbody* body = collider.Body();
+    const auto* item = body ? body->gameObject.Get<HeldItem>() : nullptr;
+    if (!item || !item->IsFree() || !item->DropsWithPhysics() || item->HeldInPlace()) return false;
+    const auto* mover = item->gameObject.Get<NetworkTransform>();
+    return mover && !mover->MovesHere() && body->mass < motor.mass / 2 &&
+           collider.GetBounds().max.y > motor.Position().y + Underfoot;
 }
 
 void PlayerCharacter::OnMovementHit(const CharacterHit& hit) {

@@ -115,6 +115,7 @@ protected:
     void OnMovementHit(const CharacterHit& hit) override;
 
 private:
+    bool GivesWayElsewhere(const Collider& collider) const;
     Quaternion Heading() const;
     void MoveOnGround(Vector3& velocity, float deltaTime);
     void MoveInAir(Vector3& velocity, float deltaTime);
