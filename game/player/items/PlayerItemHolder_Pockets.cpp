@@ -51,7 +51,7 @@ void PlayerItemHolder::UpdateHotbarInput(Input& input) {
     if (input.slot >= 0) {
         _scrollSlot = -1;
         RequestSelectSlot(input.slot);
-    } else if (!itemScrolls && input.scroll != 0) {
+    } else if (!itemScrolls && input.scroll != 0 && !(_player && _player->IsDetached())) {
         if (_currentItem && !_currentItem->CanPocket()) {
             _currentItem->OnPocketRefused();
         } else {

@@ -2,6 +2,7 @@
 #include "engine/objects/GameObject.h"
 #include "game/notices/EyelidUI.h"
 #include "game/player/Player.h"
+#include "game/player/items/PlayerItemHolder.h"
 #include "game/player/motor/PlayerCharacter.h"
 #include "game/player/pills/PlayerPillEffects.h"
 #include "game/player/ragdoll/NetworkRagdollSync.h"
@@ -68,6 +69,9 @@ TEST_CASE("on acid the body stays on the floor for everyone, and its player wake
     trip.traveller.LookAt(lies);
     trip.crew.Run(1);
     TakePicture(trip.crew, trip.traveller, "acid-own");
+    trip.traveller.Press("rightShoulder"), trip.traveller.Press("rightShoulder", false);
+    trip.crew.Frame();
+    CHECK(trip.traveller.Do([] { return Player::Local()->GetItemHolder()->HighlightedSlot(); }) == 0);
 
     // The soul can stumble without anybody seeing it.
     trip.host.Do([&] { trip.host.Body(1)->ServerRagdoll(0.5f); });
