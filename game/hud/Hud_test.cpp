@@ -210,6 +210,12 @@ TEST_CASE("a card over a tool says what it is for, until the player looks away o
         const WorldInfoPanel* card = GameObject::Find<WorldInfoPanel>();
         return card->canvasGroup->alpha > card->dimAlpha;
     }));
+
+    // Nor is anything offered to players who have fallen.
+    host.Do([&] { host.Body()->ServerRagdoll(3); });
+    crew.Run(1);
+    CHECK(read() == "");
+    CHECK_FALSE(host.Do([&] { return host.Body()->GetItemHolder()->Aim().Target().IsOfUse(); }));
 }
 
 TEST_CASE("subtitles make room for the screen that the player is sitting at") {

@@ -26,7 +26,8 @@ void WorldInfoPanel::LateUpdate() {
     constexpr double LookInterval = 0.1;
     const Player* player = Player::Local();
     const Camera* eye = player ? player->ViewCamera() : nullptr;
-    if (!eye || Player::IsAtScreen()) { // things behind the screen don't matter there
+    // Things behind a screen don't matter there, and limp players can't use anything.
+    if (!eye || Player::IsAtScreen() || player->IsRagdolled()) {
         _target = nullptr;
     } else if (Time::Now() >= _nextLook) {
         _nextLook = Time::Now() + LookInterval;

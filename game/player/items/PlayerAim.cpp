@@ -217,7 +217,7 @@ bool PlayerAim::IsAtUselessThing(const Collider* aimed) const {
 // player has just dropped the former for it.
 AimTarget PlayerAim::FindTarget() const {
     const Player* player = _hands.GetPlayer();
-    if (player && player->IsDetached()) return {};
+    if (player && (player->IsDetached() || player->IsRagdolled())) return {};
     AimTarget target = FindAimedTarget();
     if (target.item && !target.item->IsUrgent()) {
         auto beside = FindItemBesideAim();
