@@ -174,12 +174,14 @@ TEST_CASE("a blowtorch lights dynamite, but not through a wall" * doctest::test_
         NetworkServer::Spawn(item);
         return *item.Get<Dynamite>();
     });
-    // It is outlined, but out of reach from there.
-    guest.Stand(place + Vector3{0, 0, -2.2f}, place + Vector3{0.45f, 0, 0});
-    crew.Run(1);
-    guest.Tap(Key::E);
-    crew.Run(0.5);
-    CHECK(LastTip(guest) == "Info_OutOfReach");
+    // It is outlined, though players don't look at it: at first it is right before them, then out of reach.
+    for (float away : {0.8f, 2.4f}) {
+        guest.Stand(place + Vector3{0, 0, -away}, place + Vector3{0.45f, 0, 0});
+        crew.Run(1);
+        guest.Tap(Key::E);
+        crew.Run(0.5);
+        CHECK((LastTip(guest) == "Info_OutOfReach") == (away > 2));
+    }
 
     GameObject& wall = guest.Do([&]() -> GameObject& {
         GameObject& object = GameObject::Create("wall");

@@ -314,11 +314,12 @@ bool PlayerAim::CanStepTo(Vector3 place) const {
                                 FirmLayers(), Physics::Triggers::Ignore);
 }
 
-// Some tools find things farther from the line of sight than hands do, and outline them.
-bool PlayerAim::ToolMarksItem() const {
+// Some tools find things farther away than hands do, and outline them.
+bool PlayerAim::ToolMarksFarItem() const {
     const HeldItem* held = _hands.CurrentItem();
     const HoverOutlineTarget* marked = held ? held->GetActionPreview() : nullptr;
-    return marked && marked->gameObject.GetInParents<HeldItem>();
+    return marked && marked->gameObject.GetInParents<HeldItem>() &&
+           Distance(marked->transform.Position(), origin) > _hands.InteractRange();
 }
 
 // Whether the player is only a step too far away.
@@ -356,7 +357,7 @@ void PlayerAim::ExplainRefusal(const AimTarget& seen) const {
     }
     if (!why) why = WhyNotByHand();
     bool isOfUse = hit.collider && WouldBeOfUse(hit) && CanStepTo(hit.point);
-    if (!why && (isOfUse || SeesItemWithin(_hands.InteractRange() + AStep) || ToolMarksItem()))
+    if (!why && (isOfUse || SeesItemWithin(_hands.InteractRange() + AStep) || ToolMarksFarItem()))
         why = {"Info_OutOfReach"};
     if (why) Tips::Explain(why);
 }

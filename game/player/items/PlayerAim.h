@@ -66,7 +66,7 @@ private:
     bool IsAtUselessThing(const Collider* aimed) const;
     RaycastHit HitWithinAStep() const; // along the view
     bool SeesItemWithin(float range) const;
-    bool ToolMarksItem() const;
+    bool ToolMarksFarItem() const;
     bool WouldBeOfUse(const RaycastHit& hit) const;
     void LeadToSatchel() const;
 
