@@ -108,7 +108,8 @@ bool PowerTool::WouldWork(float nearer) const {
 
 bool PowerTool::IsAStepShort() const {
     RaycastHit hit;
-    return WouldWork(ToolStrike::AStep) || (TryAimHit(hit, ToolStrike::AStep) && ToolStrike::CreatureAt(hit));
+    return (!ToolStrike::IsHunt() && WouldWork(ToolStrike::AStep)) ||
+           (TryAimHit(hit, ToolStrike::AStep) && ToolStrike::CreatureAt(hit));
 }
 
 bool PowerTool::HasActionTarget() const { return IsOwner() && holder && WouldWork(); }

@@ -171,6 +171,14 @@ TEST_CASE("players who hold a jackhammer against a loose piece aren't sent to th
     CHECK(answer() == "Info_HandsFull");
 }
 
+TEST_CASE("once all orders are done, nobody is sent closer to the egg any more") {
+    AtTheEgg<PowerTool> at("Jackhammer", 5.3f);
+    while (at.host.Do([] { return DailyTaskManager::Instance()->ServerCompleteStep(); })) at.crew.Frame();
+    at.worker.HoldButton();
+    at.crew.Run(3);
+    CHECK_FALSE(LastTip(at.worker) == "Info_OutOfReach");
+}
+
 TEST_CASE("a jackhammer digs ever deeper, and its holder is told when the hole is as deep as it can reach") {
     AtTheEgg<PowerTool> at("Jackhammer", 1.3f);
     Vector3 eye = at.worker.Do([] { return Camera::Viewer()->transform.Position(); });

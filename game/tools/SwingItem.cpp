@@ -217,7 +217,8 @@ void SwingItem::FallShort() {
     }
     ShowImpact(eye->transform.Position() + eye->transform.Forward() * hitRange, -eye->transform.Forward(),
                {SurfaceType::OutOfReach});
-    if (isAtCreature || !HasJustWorked(ToolStrike::InVain)) Tips::Explain("Info_OutOfReach");
+    if (isAtCreature || !(HasJustWorked(ToolStrike::InVain) || ToolStrike::IsHunt()))
+        Tips::Explain("Info_OutOfReach");
 }
 
 void SwingItem::ShowImpact(Vector3 point, Vector3 normal, const ImpactSurface& surface) {
