@@ -19,8 +19,8 @@
 namespace {
 constexpr Vector3 Place{-30, 0, 5};
 
-bool HearsSpring() {
-    auto sound = Assets::Load<SoundDefinition>("SoundFX/Player/PillJump");
+bool IsHeard(const char* name) {
+    auto sound = Assets::Load<SoundDefinition>(name);
     for (AudioSource* source : GameObject::FindAll<AudioSource>())
         if (source->IsPlaying() && std::ranges::count(sound->clips, source->clip)) return true;
     return false;
@@ -60,7 +60,7 @@ struct Taster {
         for (int i = 0; i < 80; ++i) {
             crew.Frame();
             highest = Max(highest, taster.Body()->WorldPosition().y);
-            springs += host.Do([] { return HearsSpring(); });
+            springs += host.Do([] { return IsHeard("SoundFX/Player/PillJump"); });
         }
         return highest;
     }
@@ -74,6 +74,8 @@ TEST_CASE("a swallowed pill is gone for everyone, and works until it wears off o
     at.taster.Click();
     for (int i = 0; i < 8; ++i) {
         at.crew.Run(0.07);
+        for (PlayingMember* each : {&at.host, &at.taster})
+            CHECK_FALSE(each->Do([] { return IsHeard("SoundFX/Items/Drop"); }));
         TakePicture(at.crew, at.host, fmt::format("pill-friend-{}", i));
         TakePicture(at.crew, at.taster, fmt::format("pill-own-{}", i));
     }

@@ -134,7 +134,7 @@ void NetworkItemSync::CmdDrop(uint32_t itemNetId, Vector3 velocity, uint8_t requ
     }
     syncedHeldItemNetId = 0;
     if (item && item->holder == itemHolder) { // the host's own player has dropped it already
-        itemHolder->ReleaseItemLocal(*item, velocity);
+        if (itemHolder->CurrentItem() == item) itemHolder->DropLocal(velocity);
         if (item->holder == itemHolder) item->Drop(velocity);
     }
     if (item) {

@@ -243,10 +243,14 @@ void PlayerItemHolder::PutDown(Vector3 place) {
 }
 
 void PlayerItemHolder::DropLocal(Vector3 velocity) {
+    if (_currentItem) PlayDropSound(velocity.Length(), _currentItem->transform.Position());
+    LetFall(velocity);
+}
+
+void PlayerItemHolder::LetFall(Vector3 velocity) {
     Ref<HeldItem> item = _currentItem;
     if (!item) return;
     CancelCharge();
-    PlayDropSound(velocity.Length(), item->transform.Position());
     StopUses();
     if (!item) return;
     _currentItem = nullptr;

@@ -92,7 +92,7 @@ public:
     void PutDown(Vector3 place);      // within reach
     void DropLocal(Vector3 velocity);
     void ForceDropLocal(); // the server took the item away
-    void ReleaseItemLocal(HeldItem& item, Vector3 velocity = {});
+    void ReleaseItemLocal(HeldItem& item); // silently: the server has taken it, and it might not fall
     void CancelCharge();
     void RequestWearSatchel(SatchelItem& satchel);
     void Reach(const Interactable& used); // visible to everybody
@@ -127,6 +127,7 @@ private:
     void DispatchItemUse();
     void StopUses();
     void ReleaseThrow();
+    void LetFall(Vector3 velocity);
     Vector3 GetDropVelocity() const;
     std::optional<Vector3> GetVelocityOntoAim() const;
     Vector3 GetThrowVelocity() const;

@@ -205,8 +205,8 @@ void PlayerItemHolder::ForgetItem(const HeldItem& item) {
     if (int slot = PocketSlotOf(&item); slot >= 0) _pocketItems[size_t(slot)] = nullptr;
 }
 
-void PlayerItemHolder::ReleaseItemLocal(HeldItem& item, Vector3 velocity) {
-    if (_currentItem == &item) return DropLocal(velocity);
+void PlayerItemHolder::ReleaseItemLocal(HeldItem& item) {
+    if (_currentItem == &item) return LetFall({});
     if (int slot = PocketSlotOf(&item); slot >= 0) ReleasePocketLocal(slot);
 }
 
