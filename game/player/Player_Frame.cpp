@@ -187,5 +187,5 @@ void Player::LateUpdate() {
     auto anchor = _character->GetCapsuleAxisPoint(eye);
     if (!anchor && IsRagdolled()) anchor = model->GetHeadBone().Position();
     model->SetEyesBack(anchor ? _camera->ResolveCollision(*anchor, _character->CollidableLayers(), transform)
-                              : 0);
+                              : Vector3());
 }

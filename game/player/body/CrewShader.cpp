@@ -2,6 +2,18 @@
 // and number. Positions are those of the mesh at rest, with the arms stretched out.
 #include "engine/render/Shader.h"
 
+// At a wall, the owner's arms move back with the eyes, and closer to them: this looks the same, and no wall hides them.
+static constexpr const char* MoveArms = R"glsl(
+uniform vec4 _ArmsSeenFrom = vec4(0, 0, 0, 1); // the owner's eyes; w: the share of the way from them that is left
+uniform vec4 _ArmsBack;
+
+void Move(inout Vertex v) {
+    if (distance(cameraPosition.xyz, _ArmsSeenFrom.xyz) > 0.01) return;
+    float arm = smoothstep(0.14, 0.22, abs(v.local.x)) * smoothstep(1.18, 1.27, v.local.y);
+    v.position = mix(cameraPosition.xyz, v.position + _ArmsBack.xyz * arm, mix(1, _ArmsSeenFrom.w, arm));
+}
+)glsl";
+
 static const Shader s_crew("Crew", R"glsl(
 uniform float _Roughness = 0.8;
 uniform vec4 _CoatColor = vec4(1, 1, 1, 0); // only coats have one
@@ -12,13 +24,14 @@ uniform float _FadeEnd = 0;
 uniform float _EyesBack = 0; // metres that walls push the eyes back: they would see into all but the arms
 uniform float _ArmsFrom = 0.14; // metres from the body's middle; nearer to it, a sleeve fades like the body
 uniform float _ArmsOnly = 0; // metres from eyes inside the body; nearer than that, only arms are visible
+uniform vec4 _ArmsSeenFrom = vec4(0, 0, 0, 1); // see above
 
 void Describe(inout Surface s) {
     float fromEyes = length(cameraPosition.xyz - s.position), distance = fromEyes;
     bool showsArmsOnly = fromEyes < _ArmsOnly;
     float arm = smoothstep(_ArmsFrom, _ArmsFrom + 0.08, abs(s.local.x)) * smoothstep(1.18, 1.27, s.local.y);
     float limb = max(arm, 1 - smoothstep(0.65, 0.8, s.local.y));
-    distance *= 1 + 5 * limb; // arms stay, and so do the legs of tumbling players
+    distance *= (1 + 5 * limb) / mix(1, _ArmsSeenFrom.w, arm); // arms stay, and so do the legs of tumbling players
     if (s.local.y > 1.33 && abs(s.local.x) < 0.13)
         distance *= 0.6; // players shouldn't look down their own collars
     if (_CoatColor.a == 0 && s.local.y > 0.85 && abs(s.local.x) < 0.6)
@@ -42,4 +55,5 @@ void Describe(inout Surface s) {
     }
 #endif
 }
-)glsl");
+)glsl",
+                           {.vertexCode = MoveArms});

@@ -219,19 +219,33 @@ void PlayerCharacterModel::SetEyesWithin(bool within) {
     if (std::exchange(_hasEyesWithin, within) != within) Dress();
 }
 
-void PlayerCharacterModel::SetEyesBack(float distance) {
+void PlayerCharacterModel::SetEyesBack(Vector3 way) {
     bool climbs = _currentState.stance == Stance::Ladder; // players then watch their hands, past the sleeves
-    _eyesBack = climbs ? 0 : distance;
+    _eyesBack = climbs ? Vector3() : way;
     for (const auto& renderer : bodyRenderers) {
         if (!renderer) continue;
-        renderer->Overrides().Set("_EyesBack", _eyesBack);
+        renderer->Overrides().Set("_EyesBack", _eyesBack.Length());
         renderer->Overrides().Set("_ArmsFrom", climbs ? 0.56f : 0.14f);
     }
 }
 
+void PlayerCharacterModel::ShowArms(Vector3 eyes, float share) {
+    for (const auto& renderer : bodyRenderers) {
+        if (!renderer) continue;
+        renderer->Overrides().Set("_ArmsSeenFrom", Vector4(eyes, share));
+        renderer->Overrides().Set("_ArmsBack", Vector4(_eyesBack, 0));
+    }
+}
+
+void PlayerCharacterModel::ShowArmsInPlace() {
+    for (const auto& renderer : bodyRenderers)
+        for (const char* name : {"_ArmsSeenFrom", "_ArmsBack"})
+            if (renderer) renderer->Overrides().Remove(name);
+}
+
 bool PlayerCharacterModel::ShowsChest() const {
     constexpr float HalfFaded = 0.05f;
-    return !ShowsArmsOnly() && (ShowsAll() || _eyesBack < HalfFaded);
+    return !ShowsArmsOnly() && (ShowsAll() || _eyesBack.Length() < HalfFaded);
 }
 
 void PlayerCharacterModel::SetSpectatorLook(bool on) {

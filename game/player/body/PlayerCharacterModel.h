@@ -63,7 +63,11 @@ public:
     void SetSittingPose(bool sits) { _sittingPose = sits; }
     void SetStationAllowsFootIK(bool allows) { _stationAllowsFootIK = allows; }
 
-    void SetEyesBack(float distance); // near a wall: the body fades instead of being seen from inside
+    void SetEyesBack(Vector3 way); // by a wall: the body fades instead of being seen from inside
+    Vector3 EyesBack() const { return _eyesBack; }
+    // For the owner, draws the arms as if no wall had pushed back the eyes, and at this share of the way from them.
+    void ShowArms(Vector3 eyes, float share);
+    void ShowArmsInPlace();
     void SetEyesWithin(bool within);  // when limp, out of the body in a cutscene, or running into it
     void SetSpectatorLook(bool on);   // another camera of the owner shows the body as others see it
     bool HasSpectatorLook() const { return _spectatorLook; }
@@ -95,7 +99,7 @@ private:
     Ref<PlayerLadderLimbs> _ladderLimbs;
     bool _isOwned = false, _spectatorLook = false, _hasEyesWithin = false;
     bool _isInPicture = false; // a picture is being taken for somebody else's eyes
-    float _eyesBack = 0;
+    Vector3 _eyesBack;
 
     CharacterState _currentState;
     Vector2 _rawMoveInput;

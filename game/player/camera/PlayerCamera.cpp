@@ -219,10 +219,10 @@ void PlayerCamera::UpdatePosition(Vector3 eyePosition, Vector3 motorPosition, Qu
 }
 
 // Only static and kinematic things come between the anchor and the eyes.
-float PlayerCamera::ResolveCollision(Vector3 anchor, uint32_t mask, const Transform& ownRoot) {
+Vector3 PlayerCamera::ResolveCollision(Vector3 anchor, uint32_t mask, const Transform& ownRoot) {
     Vector3 way = transform.Position() - anchor;
     float distance = way.Length();
-    if (_overridden || distance < 1e-4f) return 0;
+    if (_overridden || distance < 1e-4f) return {};
 
     float radius = collisionPadding; // plus the near plane's corners
     if (const Camera* camera = _camera.Get()) {
@@ -237,9 +237,9 @@ float PlayerCamera::ResolveCollision(Vector3 anchor, uint32_t mask, const Transf
     };
     RaycastHit hit;
     if (!Physics::SphereCast(anchor, radius, way, hit, distance, mask, Physics::Triggers::Ignore, stops))
-        return 0;
+        return {};
     transform.SetPosition(anchor + way / distance * hit.distance);
-    return distance - hit.distance;
+    return way * (hit.distance / distance - 1);
 }
 
 // The lens

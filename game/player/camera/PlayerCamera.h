@@ -51,8 +51,8 @@ public:
 
     // The position of the eyes, after the frame.
     void UpdatePosition(Vector3 eyePosition, Vector3 motorPosition, Quaternion motorRotation);
-    // Returns how far back it had to move.
-    float ResolveCollision(Vector3 anchor, uint32_t mask, const Transform& ownRoot);
+    // Returns how it had to move.
+    Vector3 ResolveCollision(Vector3 anchor, uint32_t mask, const Transform& ownRoot);
 
     // The lens.
     static float VerticalFov(float horizontal);

@@ -7,6 +7,7 @@
 #include "engine/render/Camera.h"
 #include "engine/render/Graphics.h"
 #include "game/player/Player.h"
+#include "game/player/body/PlayerCharacterModel.h"
 #include "game/player/body/PlayerEffort.h"
 #include "game/player/body/PlayerHandIK.h"
 #include "game/player/items/HeldItem.h"
@@ -119,10 +120,12 @@ Vector3 PlayerItemHolder::KeepFromEyes(const HeldItem& item, ItemPose pose) cons
 }
 
 // Walls push items back towards their holder, who would see them grow or disappear from view. Holders see their own
-// items where they would be without walls, but scaled down and closer to the eye: this looks the same, and no wall
-// hides them.
+// items and arms where they would be without walls, but scaled down and closer to the eye: this looks the same, and no
+// wall hides them.
 PlayerItemHolder::InView PlayerItemHolder::SeenFrom(Vector3 eye) const {
-    ItemPose pose{_currentItem->transform.Position() - _pushedBack * _pickupBlend,
+    const PlayerCharacterModel* body = playerCharacter ? playerCharacter->GetModel() : nullptr;
+    ItemPose pose{_currentItem->transform.Position() - _pushedBack * _pickupBlend +
+                      (body ? body->EyesBack() : Vector3()),
                   _currentItem->transform.Rotation()};
     float share = _currentItem->FreeShare(eye, pose);
     return {Lerp(eye, pose.position, share), share};
@@ -132,6 +135,7 @@ namespace {
 struct Drawn {
     Ref<HeldItem> item;
     Vector3 position, scale; // restored after drawing
+    Ref<PlayerCharacterModel> body;
 };
 PeerLocal<Drawn> s_drawn;
 
@@ -139,7 +143,8 @@ FrameHook s_bring(FrameStep::Present, "Held item before the eyes", &PlayerItemHo
 FrameHook s_return(
     FrameStep::Present, "Held item back in hand",
     [] {
-        auto [item, position, scale] = std::exchange(*s_drawn, {});
+        auto [item, position, scale, body] = std::exchange(*s_drawn, {});
+        if (body) body->ShowArmsInPlace();
         if (!item) return;
         item->transform.SetLocalPosition(position);
         item->transform.SetLocalScale(scale);
@@ -156,8 +161,10 @@ void PlayerItemHolder::BringIntoView() {
     Vector3 eye = camera->transform.Position();
     if (Distance(eye, hands->_aim.origin) > OwnEyes) return;
     Transform& item = hands->_currentItem->transform;
-    *s_drawn = {hands->_currentItem, item.LocalPosition(), item.LocalScale()};
+    *s_drawn = {hands->_currentItem, item.LocalPosition(), item.LocalScale(),
+                player->GetCharacter()->GetModel()};
     InView seen = hands->SeenFrom(eye);
+    if (s_drawn->body) s_drawn->body->ShowArms(eye, seen.scale);
     item.SetPosition(seen.position);
     item.SetLocalScale(item.LocalScale() * seen.scale);
 }
