@@ -16,7 +16,7 @@
 
 DESCRIBE_RECORD(PushableScaffoldSaveData, scaffoldId, angle)
 COMPONENT_CLASS(PushableScaffold) {
-    FIELDS(scaffoldId, deploy, terminalId, pushSpeed, rotationAxis, angleSmooth, leftHandTarget,
+    FIELDS(scaffoldId, deploy, terminalId, pushSpeed, rotationAxis, angleSmoothTime, leftHandTarget,
            rightHandTarget, pushLoopSound, pushLoopEmitPoint, pushLoopMaxVolume, pushLoopFadeSpeed,
            pushLoopMotionGrace, frontProbe, backProbe, probeDistance, probeRadius, blockerLayers,
            carryBoundsBox, syncedAngle);
@@ -121,16 +121,16 @@ void PushableScaffold::UpdateMovement(Vector3& goalPosition, Quaternion& goalRot
             ServerPush(_serverPushInput * pushSpeed * deltaTime);
     }
     if (deploy && deploy->IsStowing())
-        _currentAngle = deploy->StowAngle();
+        _currentAngle = deploy->StowAngle(), _turnSpeed = 0;
     else
-        _currentAngle += Clamp01(angleSmooth * deltaTime) * DeltaAngle(_currentAngle, syncedAngle);
+        _currentAngle = SmoothDampAngle(_currentAngle, syncedAngle, _turnSpeed, angleSmoothTime, deltaTime);
     goalPosition = Pivot();
     goalRotation = RotationAt(_currentAngle);
     if (deltaTime > 0) CarryLooseItems(goalPosition, goalRotation, deltaTime);
 }
 
 void PushableScaffold::SnapToAngle(float angle) {
-    _currentAngle = angle;
+    _currentAngle = angle, _turnSpeed = 0;
     _mover->Place(Pivot(), RotationAt(angle));
     _suppressMotionUntil = Time::Unscaled() + LoadMotionSuppression;
 }

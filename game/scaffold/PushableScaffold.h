@@ -99,7 +99,7 @@ private:
     std::string terminalId; // of the terminal whose work order unlocks it
     float pushSpeed = 30;   // degrees per second
     Vector3 rotationAxis{0, 1, 0};
-    float angleSmooth = 12; // 1/s
+    float angleSmoothTime = 0.12f; // seconds; hosts with few frames turn it in jerks
     Ref<GameObject> leftHandTarget, rightHandTarget;
     Sound pushLoopSound;
     Ref<GameObject> pushLoopEmitPoint;
@@ -114,7 +114,7 @@ private:
     Ref<Mover> _mover;
     Vector3 _anchorPosition; // where it is when it isn't stowed
     Quaternion _baseRotation;
-    float _currentAngle = 0; // as shown here
+    float _currentAngle = 0, _turnSpeed = 0; // as shown here
     ReportPace _reports;
     float _serverPushInput = 0;
     double _pushedAt = 0; // real time of the pusher's last message

@@ -171,6 +171,21 @@ TEST_CASE("over a bad connection riders are seen where they are, and a dead one 
     crew.Run(3);
     CHECK(tower.SyncedAngle() > 10);
     CHECK(Distance(tower.Body().transform.ToLocalPoint(host.Body(2)->WorldPosition()), place) < 0.3f);
+
+    // However few frames the host has, the others see it turn evenly.
+    host.slowness = 3;
+    worker.transport.Line().loss = rider.transport.Line().loss = 0;
+    crew.Run(1.5);
+    float least = 1e9f, most = 0;
+    for (int i = 0; i < 50; ++i) {
+        Quaternion before = Tower(rider, "tower_a").Body().transform.Rotation();
+        crew.Frame();
+        float step = Angle(before, Tower(rider, "tower_a").Body().transform.Rotation());
+        least = Min(least, step), most = Max(most, step);
+    }
+    CHECK(most < 1.5f * least);
+    host.slowness = 1;
+
     crew.Drop(worker);
     crew.Run(2);
     float angle = tower.SyncedAngle();

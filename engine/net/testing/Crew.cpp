@@ -78,6 +78,8 @@ LogListener CrewMember::Listen() {
 }
 
 void CrewMember::Frame(double seconds) {
+    if (++_skipped < slowness) return;
+    seconds *= std::exchange(_skipped, 0);
     LogListener listener = Listen();
     peer.Frame(seconds);
 }

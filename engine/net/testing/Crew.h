@@ -43,6 +43,7 @@ public:
     Peer peer;
     MemoryTransport transport;
     std::vector<std::string> log; // warnings and errors, as "warning: …"
+    int slowness = 1;             // its machine only manages every second frame, every third…
 
     // Runs this peer's game code and returns its result. Errors are passed on to the caller.
     template <class Function>
@@ -71,6 +72,7 @@ public:
     LogListener Listen(); // puts what this thread logs into `log`
 
 private:
+    int _skipped = 0;
     void RunCode(const std::function<void()>& function);
 };
 
