@@ -41,7 +41,10 @@ static Gain Play(void (*hands)(PlayingMember& me, Game& game)) {
     for (double end = crew.Now() + 600; crew.Now() < end && game.GetState() == State::Playing; crew.Frame())
         hands(me, game);
     CHECK(game.GetState() == State::GameOver);
-    crew.Run(0.5);
+    for (int i = 0; i < 10; ++i) {
+        crew.Run(0.05);
+        CHECK(Seen(game, "Ship").empty()); // the last one is lost, if the game had any
+    }
     return {me.Player()->balanceCents - paid, game.HighScores().Empty() ? 0 : game.HighScores()[0].value};
 }
 template <class Game>

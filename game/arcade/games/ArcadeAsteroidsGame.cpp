@@ -308,7 +308,7 @@ void ArcadeAsteroidsGame::OnStateChanged(State, State now) {
     _own = _watched = {};
     _ownInvincibleFor = respawnInvincibility;
     _ownShotTimer = 0;
-    _ownDead = false;
+    _ownDead = _ownDead && now == State::GameOver; // its ship doesn't come back
     _ownButton = now == State::Playing && LocalSide() && LocalSide()->station->ButtonPressed();
 }
 
