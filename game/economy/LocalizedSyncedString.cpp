@@ -1,7 +1,6 @@
 #include "game/economy/LocalizedSyncedString.h"
 
 #include "game/words/LocalizationManager.h"
-#include "game/words/Money.h"
 
 namespace {
 constexpr std::string_view MoneyPrefix = "¤", KeyPrefix = "@";
@@ -27,7 +26,7 @@ std::string Pack(std::string_view key, std::span<const Argument> arguments) {
     return packed;
 }
 
-std::string Localize(std::string_view packed) {
+std::string Localize(std::string_view packed, std::string (*writeMoney)(int cents)) {
     size_t separator = packed.find(Separator);
     std::string_view key = packed.substr(0, separator);
     constexpr size_t MostArguments = 16; // far more than any text has, but a host can send anything
@@ -39,7 +38,7 @@ std::string Localize(std::string_view packed) {
         std::optional<int32_t> cents;
         if (argument.starts_with(MoneyPrefix)) cents = Parse<int32_t>(argument.substr(MoneyPrefix.size()));
         if (cents)
-            arguments.emplace_back(Money::Exact(*cents));
+            arguments.emplace_back(writeMoney(*cents));
         else if (argument.size() > 1 && argument.starts_with(KeyPrefix))
             arguments.emplace_back(LocalizationManager::Get(argument.substr(KeyPrefix.size())));
         else

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "engine/data/Format.h"
+#include "game/words/Money.h"
 
 #include <initializer_list>
 #include <span>
@@ -36,5 +37,5 @@ std::string Pack(std::string_view key, std::span<const Argument> arguments);
 inline std::string Pack(std::string_view key, std::initializer_list<Argument> arguments = {}) {
     return Pack(key, std::span(arguments.begin(), arguments.size()));
 }
-std::string Localize(std::string_view packed);
+std::string Localize(std::string_view packed, std::string (*writeMoney)(int cents) = &Money::Exact);
 }

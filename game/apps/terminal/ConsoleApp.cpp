@@ -127,7 +127,7 @@ std::vector<std::string> ConsoleApp::LogLines() const {
         std::string text = line.indent ? "  " : "";
         size_t count = std::min(line.cells.size(), std::size(widths) + 1);
         for (size_t i = 0; i < count; ++i) {
-            std::string cell = LocalizedSyncedString::Localize(line.cells[i]);
+            std::string cell = LocalizedSyncedString::Localize(line.cells[i], &Money::ExactGrouped);
             bool isLast = i + 1 == count;
             int width = count == 2 ? 20 : widths[std::min(i, std::size(widths) - 1)];
             text += isLast ? cell : TerminalText::Fit(cell, width);

@@ -9,6 +9,8 @@
 #include "game/computer/testing/Desk.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
+#include "game/economy/FinanceManager.h"
+#include "game/player/PlayerController.h"
 #include "game/player/testing/TakePicture.h"
 
 #include <doctest/doctest.h>
@@ -134,6 +136,8 @@ TEST_CASE("the console answers what is typed there, and does what it was asked t
     CHECK_FALSE(has(run("clear"), "STATUS"));
     CHECK(has(run("ledger"), "SPENT"));
     CHECK(has(run("audit"), "see no reason")); // nothing has been earned
+    host.Do([&] { FinanceManager::Credit(guest.Player()->steamId, 123456789, "", "Reason_Deposit_Payout"); });
+    CHECK(has(run("ledger"), "$1,234,587.89"));
 
     // Nobody else can type here.
     host.Do([&] { console.On<ConsoleApp>(host)->Send<&ConsoleApp::CmdSubmit>(std::string("CLEAR")); });
