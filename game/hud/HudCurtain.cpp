@@ -9,23 +9,23 @@
 
 #include <array>
 
-static PeerLocal<std::array<bool, 4>> s_closed; // by owner
+static PeerLocal<std::array<bool, 5>> s_closed; // by owner
 
 // Whoever left during a cutscene had nobody to open it again.
 static SessionHook s_open(SessionStep::ClientStart, "HudCurtain", [] { *s_closed = {}; });
 
 void HudCurtain::Draw(Owner owner, bool closed) {
     constexpr int SleepScreen = 100, TheMenu = 300; // canvases below the first are about the game
-    std::array<bool, 4>& isClosed = *s_closed;
+    std::array<bool, 5>& isClosed = *s_closed;
     isClosed[owner] = closed;
     bool hidesAll = isClosed[Menu] || isClosed[Developer] || isClosed[Credits];
     for (Canvas* canvas : GameObject::FindAll<Canvas>(true)) {
         if (canvas->kind != Canvas::OnScreen) continue;
         const GameObject& object = canvas->gameObject;
         if (object.Get<ObjectiveBanner>())
-            canvas->forcedOff = hidesAll;
+            canvas->forcedOff = hidesAll || isClosed[Sleep];
         else if (canvas->order < SleepScreen && !object.Get<EyelidUI>())
-            canvas->forcedOff = hidesAll || isClosed[Cutscene];
+            canvas->forcedOff = hidesAll || isClosed[Cutscene] || isClosed[Sleep];
         else if (canvas->order > SleepScreen && canvas->order < TheMenu)
             canvas->forcedOff = isClosed[Menu]; // dreams, results, credits
     }

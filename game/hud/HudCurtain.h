@@ -4,6 +4,6 @@
 #pragma once
 
 namespace HudCurtain {
-enum Owner { Cutscene, Menu, Developer, Credits };
+enum Owner { Cutscene, Menu, Developer, Credits, Sleep };
 void Draw(Owner owner, bool closed);
 }

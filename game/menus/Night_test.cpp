@@ -6,6 +6,7 @@
 #include "engine/ui/canvas/Canvas.h"
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "engine/ui/canvas/UiText.h"
+#include "game/broadcast/ObjectiveBanner.h"
 #include "game/broadcast/PADirector.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
@@ -212,6 +213,30 @@ TEST_CASE("any crew's results fit on the screen, and go away when everybody has 
     CHECK(host.Do([] {
         return GameObject::Find<ShiftCompleteUI>()->gameObject.GetAllInChildren<UiText>(true).size();
     }) < 100);
+}
+
+TEST_CASE("on easy nights, the results can be read in front of the world") {
+    TemporaryFolder folder("easy");
+    WriteFile(folder / "settings.json", AsBytes(R"({"chillMode": 1})"));
+    CrewMember::hostFolder = folder.path;
+    PlayerCrew crew(1);
+    CrewMember::hostFolder.clear();
+    PlayingMember& host = crew.Host();
+    host.BeginShift();
+    crew.Run(1);
+    auto hides = [&](auto* part) { // the display, and what the announcer is saying
+        return host.Do([&] { return part->gameObject.template Get<Canvas>()->forcedOff; });
+    };
+    auto* clock = host.Do([] { return GameObject::Find<GameInfoUI>(); });
+    auto* banner = host.Do([] { return GameObject::Find<ObjectiveBanner>(); });
+    host.Do([] { BreakManager::Clock()->SetTime(20, 0); });
+    crew.RunUntil([&] { return host.Do([] { return ShiftSummaryManager::Instance()->IsPresented(); }); }, 20);
+    crew.Run(3);
+    TakePicture(crew, host, "easy-night");
+    CHECK((hides(clock) && hides(banner)));
+    host.Do([] { ShiftSummaryManager::Instance()->SetLocalReady(true); });
+    crew.Run(1);
+    CHECK_FALSE((hides(clock) || hides(banner)));
 }
 
 TEST_CASE("players who wake up read whether the world was saved") {

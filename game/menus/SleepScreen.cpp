@@ -4,6 +4,7 @@
 #include "engine/objects/Peer.h"
 #include "game/broadcast/music/MusicSource.h"
 #include "game/daycycle/BreakManager.h"
+#include "game/hud/HudCurtain.h"
 #include "game/hud/LayeredFade.h"
 #include "game/notices/ViewCover.h"
 
@@ -46,12 +47,14 @@ float SleepScreen::GoUp() {
     for (const auto& layer : _fade->layers)
         for (const Ref<CanvasGroup>& group : layer)
             _fade->SetPeak(group, BreakManager::IsChill() ? _chillAlpha : 1);
+    HudCurtain::Draw(HudCurtain::Sleep, BreakManager::IsChill()); // it would be seen through the cover
     return _fade->FadeIn();
 }
 
 Routine SleepScreen::GoDown(float grace) {
     if (grace > 0) co_await RealSeconds{grace};
     if (_music) _music->SetPlaying(false);
+    HudCurtain::Draw(HudCurtain::Sleep, false);
     co_await RealSeconds{_fade->FadeOut()};
     _root->SetActive(false);
 }
@@ -60,6 +63,7 @@ void SleepScreen::SnapDown() {
     _claims.clear();
     _up = false;
     if (_music) _music->SetPlaying(false);
+    HudCurtain::Draw(HudCurtain::Sleep, false);
     if (_fade) _fade->Snap(false);
     if (_root) _root->SetActive(false);
 }
