@@ -10,6 +10,7 @@
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DreamEggLedger.h"
 #include "game/daycycle/ShiftSummaryManager.h"
+#include "game/hud/AnimatedText.h"
 #include "game/hud/BedtimeUI.h"
 #include "game/input/ActiveInput.h"
 #include "game/input/InputPromptHelper.h"
@@ -78,14 +79,12 @@ Routine DreamUI::FallAsleep() {
 }
 
 Routine DreamUI::Type(std::string text) {
-    constexpr double CharacterSeconds = 0.055, HoldSeconds = 0.9;
-    prefaceText->text = text;
-    prefaceText->visibleCharacters = 0;
+    constexpr float PopSeconds = 0.35f, CharacterSeconds = 0.055f, HoldSeconds = 0.9f;
+    prefaceText->text = "";
     co_await Fade(*preface, 1);
-    for (int length = int(Utf16Length(text)); prefaceText->visibleCharacters < length;
-         ++prefaceText->visibleCharacters)
-        co_await RealSeconds{CharacterSeconds};
-    co_await RealSeconds{HoldSeconds};
+    float typing = CharacterSeconds * float(Utf16Length(text));
+    prefaceText->gameObject.Get<AnimatedText>()->TransitionText(std::move(text), PopSeconds, CharacterSeconds);
+    co_await RealSeconds{typing + HoldSeconds};
     co_await Fade(*preface, 0);
 }
 
