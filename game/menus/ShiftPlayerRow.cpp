@@ -6,6 +6,8 @@
 #include "game/daycycle/ShiftSummaryData.h"
 #include "game/menus/RevealClock.h"
 #include "game/menus/RollingFigure.h"
+#include "game/player/GameManager.h"
+#include "game/player/PlayerController.h"
 #include "game/words/LocalizationManager.h"
 #include "game/words/Money.h"
 
@@ -49,7 +51,8 @@ void ShiftPlayerRow::Bind(const ShiftPlayerResult& player, Color color) {
     _income = player.incomeCents;
     _bonus = player.dreamBonusCents;
     _dreamt = player.dreamEggs > 0;
-    nameText->text = UpperCase(player.name);
+    const PlayerController* present = GameManager::GetPlayerControllerFromSteamId(player.steamId);
+    nameText->text = UpperCase(present ? present->DisplayName() : player.name); // "Worker 2" in this language
     earningsText->text = Money::Rounded(0);
     statusText->text = LocalizationManager::Get(StatusKey(player));
     awardIcon->sprite = player.featuredAward != 0 ? winnerIcon : nobodyIcon;

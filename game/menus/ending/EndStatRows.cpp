@@ -4,7 +4,7 @@
 
 COMPONENT_CLASS(EndTeamStatRow) { FIELDS(title, value); }
 COMPONENT_CLASS(EndStatSlot) { FIELDS(playerName, value); }
-COMPONENT_CLASS(EndPlayerStatRow) { FIELDS(title, slotParent, slotTemplate); }
+COMPONENT_CLASS(EndPlayerStatRow) { FIELDS(title, lineTemplate, slotTemplate); }
 
 void EndTeamStatRow::Set(std::string titleText, std::string valueText) {
     if (title) title->text = std::move(titleText);
@@ -19,10 +19,16 @@ void EndStatSlot::Set(std::string name, std::string valueText) {
 void EndPlayerStatRow::Set(std::string titleText, const std::vector<std::string>& names,
                            const std::vector<std::string>& values) {
     if (title) title->text = std::move(titleText);
-    if (!slotParent || !slotTemplate) return;
-    for (size_t i = 0; i < names.size(); ++i) {
-        GameObject& slot = Instantiate(*slotTemplate, &slotParent->transform);
-        slot.Get<EndStatSlot>()->Set(names[i], values[i]);
-        slot.SetActive(true);
+    if (!lineTemplate || !slotTemplate) return;
+    constexpr size_t MostInLine = 4;
+    size_t lines = (names.size() + MostInLine - 1) / MostInLine;
+    for (size_t i = 0, line = 1; line <= lines; ++line) {
+        GameObject& slots = Instantiate(*lineTemplate, lineTemplate->transform.Parent());
+        for (; i < names.size() * line / lines; ++i) {
+            GameObject& slot = Instantiate(*slotTemplate, &slots.transform);
+            slot.Get<EndStatSlot>()->Set(names[i], values[i]);
+            slot.SetActive(true);
+        }
+        slots.SetActive(true);
     }
 }

@@ -27,7 +27,7 @@ class EndPlayerStatRow : public Component {
 
 public:
     Ref<UiText> title;
-    Ref<GameObject> slotParent, slotTemplate;
+    Ref<GameObject> lineTemplate, slotTemplate; // the first has the second in it
     void Set(std::string titleText, const std::vector<std::string>& names,
              const std::vector<std::string>& values);
 };

@@ -10,6 +10,7 @@
 #include "game/cameras/timelapse/TimelapseCreditsPlayer.h"
 #include "game/daycycle/SpeedrunTimer.h"
 #include "game/economy/FinanceManager.h"
+#include "game/economy/LocalizedSyncedString.h"
 #include "game/hud/HudCurtain.h"
 #include "game/menus/GameMenu.h"
 #include "game/menus/ending/EndCredits.h"
@@ -71,11 +72,17 @@ void GameEndUI::CheckScene() const {
 
 // What the crew did
 
+// "Worker 2", in each reader's language
+static std::string DefaultName(int number) {
+    return LocalizedSyncedString::Pack("Player_DefaultName", {number});
+}
 static std::string FreeDefaultName(const std::vector<std::string>& taken) {
-    for (int64_t number = 1;; ++number)
-        if (std::string name = LocalizationManager::Get("Player_DefaultName", {number});
-            std::ranges::find(taken, name) == taken.end())
-            return name;
+    for (int number = 1;; ++number)
+        if (std::string name = DefaultName(number); std::ranges::find(taken, name) == taken.end()) return name;
+}
+static std::string Readable(const std::string& name) { // players' own names have no separators
+    return name.find(LocalizedSyncedString::Separator) == name.npos ? name
+                                                                    : LocalizedSyncedString::Localize(name);
 }
 
 // Those who are present, then everyone else who has earned something in this world.
@@ -84,7 +91,8 @@ EndStatistics GameEndUI::ServerCollectStats() const {
     std::vector<uint64_t> crew;
     for (PlayerController* player : GameManager::GetAllPlayerControllers()) {
         crew.push_back(player->steamId);
-        collected.names.push_back(player->DisplayName());
+        collected.names.push_back(player->steamName->empty() ? DefaultName(player->index + 1)
+                                                             : player->steamName.Get());
     }
     const FinanceManager* finance = FinanceManager::Instance();
     for (const PlayerAccount& account :
@@ -134,6 +142,8 @@ void GameEndUI::BuildStatRows() const {
     if (!_stats || _stats->values.size() != stats.size() * _stats->names.size())
         return LogError("[GameEndUI] stats never arrived from server");
     size_t count = _stats->names.size();
+    std::vector<std::string> names;
+    for (const std::string& name : _stats->names) names.push_back(Readable(name));
     auto isCrews = [&](const EndStat& own) { // players who work alone are the crew
         return count == 1 && own.scope == EndStatScope::EachPlayer &&
                std::ranges::any_of(stats, [&](const EndStat& other) {
@@ -159,7 +169,7 @@ void GameEndUI::BuildStatRows() const {
         } else {
             std::vector<std::string> texts;
             for (int64_t each : values) texts.push_back(stat.Format(each));
-            row.Get<EndPlayerStatRow>()->Set(title, _stats->names, texts);
+            row.Get<EndPlayerStatRow>()->Set(title, names, texts);
         }
         row.SetActive(true);
     }

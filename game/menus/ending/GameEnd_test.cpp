@@ -25,6 +25,7 @@
 #include "game/player/camera/CinematicSequence.h"
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/testing/TakePicture.h"
+#include "game/words/LocalizationManager.h"
 
 #include <doctest/doctest.h>
 
@@ -190,9 +191,10 @@ TEST_CASE("players who lose the connection during the cooking come back, help an
             names.insert(slot->playerName->text);
         return names;
     };
+    guest.Do([] { LocalizationManager::Instance()->SetLanguage("GERMAN"); });
     crew.RunUntil([&] { return names(guest).size() == 3; }, 60);
-    CHECK(names(guest).contains("Grace"));
-    CHECK(names(guest) == names(host));
+    for (const char* name : {"Grace", "Mitarbeiter 1"}) CHECK(names(guest).contains(name));
+    for (const char* name : {"Grace", "Worker 1"}) CHECK(names(host).contains(name));
     crew.Run(4);
     TakePicture(crew, guest, "end-of-three");
 }
