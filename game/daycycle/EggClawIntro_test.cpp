@@ -1,6 +1,8 @@
 // The first shift's egg. EGGSHIFT_PICTURES=FOLDER saves pictures there.
 #include "game/daycycle/EggClawIntro.h"
 
+#include "engine/audio/AudioClip.h"
+#include "engine/audio/AudioSource.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "game/day/GamePause.h"
@@ -10,6 +12,7 @@
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/SpikeLightBudget.h"
 
+#include <algorithm>
 #include <doctest/doctest.h>
 
 static void TakePicture(PlayerCrew& crew, PlayingMember& member, int second) {
@@ -24,6 +27,11 @@ TEST_CASE("the first shift's egg lands at the same time for all, even for player
         return member.Do([] { return GameObject::Find<EggTerrain>()->transform.Position().y; });
     };
     float rest = heightIn(host);
+    auto hearsClaw = [] {
+        return std::ranges::any_of(GameObject::FindAll<AudioSource>(), [](const AudioSource* source) {
+            return source->clip && source->clip->name == "ClawDescend";
+        });
+    };
     auto open = [&] {
         host.Do([] { BreakManager::ServerReportLobbyDoor(true); });
         crew.Run(0.1);
@@ -38,6 +46,7 @@ TEST_CASE("the first shift's egg lands at the same time for all, even for player
         crew.Run(landing - 23 + second - crew.Now());
         TakePicture(crew, host, second);
         CHECK(heightIn(host) > rest);
+        CHECK(host.Do(hearsClaw));
         CHECK(heightIn(guest) == doctest::Approx(heightIn(host)).epsilon(0.02));
         CHECK_FALSE(guest.Do(&BreakManager::IsWorkHudShown));
         CHECK(IsTold(host, "Tip_EggArrives") == (second > 12)); // players who look up must see it coming
