@@ -109,6 +109,46 @@ TEST_CASE("of two who step up to a stand at once, the first one can play") {
     CHECK(duel.game.Paddle(false) > 20);
 }
 
+TEST_CASE("pong: on a slow line, and with a slow host, guests see the ball fly evenly, and return it") {
+    Duel<ArcadePongGame> duel;
+    duel.Begin();
+    duel.guest.transport.Line().delay = 0.12;
+    duel.host.slowness = 3;
+    duel.crew.Run(1); // until the new delay is known
+    auto seen = [&](const char* piece) {
+        return duel.guest.Do([&] {
+            const Transform& court = *duel.seen.transform.FindChild("Screen/Picture/Field/Court");
+            return court.FindChild(piece)->gameObject.Get<RectTransform>()->AnchoredPosition();
+        });
+    };
+    auto follow = [](PlayingMember& member, float off) {
+        member.Hold(Key::W, off > 10), member.Hold(Key::S, off < -10);
+    };
+    int returns = 0, jerks = 0;
+    Vector2 place = seen("Ball"), last;
+    for (double end = duel.crew.Now() + 15; duel.crew.Now() < end;) {
+        follow(duel.host, duel.game.Ball().y - duel.game.Paddle(true));
+        follow(duel.guest, place.y - seen("RightPaddle").y);
+        duel.crew.Frame();
+        Vector2 before = std::exchange(place, seen("Ball")), step = place - before;
+        bool turns = step.x * last.x <= 0 || step.y * last.y <= 0;
+        returns += place.x > 240 && step.x < 0 && last.x > 0;
+        jerks += !turns && (step - last).Length() > 1.5f;
+        last = step;
+    }
+    CHECK(returns > 1);
+    CHECK(jerks < 100);
+    CHECK(duel.game.Score(true) == 0);
+}
+
+TEST_CASE("pong: the host hears everything from a guest with 480 frames a second") {
+    Duel<ArcadePongGame> duel;
+    duel.Begin();
+    duel.crew.frameSeconds = 1.0 / 480;
+    duel.crew.Run(6);
+    CHECK_FALSE(duel.host.Logged("more than a player can"));
+}
+
 TEST_CASE("pong: two play for money, and the winner is in the saved world's table") {
     Duel<ArcadePongGame> duel;
     CHECK(duel.host.Do([&] { return duel.game.Message(); }) == "");

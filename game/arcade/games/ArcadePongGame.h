@@ -8,9 +8,14 @@ class ArcadePongGame : public ArcadeGameBase {
     COMPONENT(ArcadePongGame, ArcadeGameBase);
 
 public:
-    Vector2 Ball() const { return _ball; }
+    Vector2 Ball() const { return _flight->ball; }
     float Paddle(bool left) const { return left ? _leftPaddle : _rightPaddle; }
     int Score(bool left) const { return left ? _leftScore : _rightScore; }
+
+    struct Flight {
+        Vector2 ball, velocity;
+        RECORD(Flight);
+    };
 
 protected:
     int ChampionBit() const override { return 0; }
@@ -20,7 +25,7 @@ protected:
     void OnGameReset() override;
     void GameUpdate(float dt) override;
     void ApplyVisuals() override;
-    void OnStateChanged(State, State) override { _shownBall = _ball; }
+    void OnStateChanged(State, State) override { _shown = _flight; }
 
 private:
     enum class Phase : uint8_t { Serving, Active, Goal };
@@ -30,15 +35,19 @@ private:
     void Serve();
     void MoveAIPaddle(bool isLeft, float dt);
     void MoveBall(float dt);
-    bool MeetsPaddle(bool isLeft) const;
-    void BounceOffPaddle(bool isLeft);
     void OnGoal(bool leftScored);
+    void OnBallMoved() { _toldAgo = 0; }
     float PaddleRange() const { return (_field.y - _paddleHeight) / 2; }
-    float SpeedPitch() const;
+    bool Move(Flight& flight, float dt) const; // returns whether it hits a wall
+    // Off the paddle that it flies to, if that one is in its way, or was for this long.
+    bool Bounce(Flight& flight, float paddle, float late = 0) const;
+    float SpeedPitch(const Flight& flight) const;
+    void ShowBall(float dt);
+    void PlaySfx(PongSfx sfx, float pitch) const;
     Sync<float>& PaddleOf(bool isLeft) { return isLeft ? _leftPaddle : _rightPaddle; }
 
     void CmdUpdatePaddle(Connection& sender, bool isLeft, float y);
-    void RpcSnapBall() { _shownBall = {}; }
+    void RpcSnapBall() { _shown = {}; }
     void RpcPlaySfx(PongSfx sfx, float pitch);
 
     // Set in the scene. Lengths are in units of the play area, whose middle is the origin.
@@ -49,18 +58,19 @@ private:
     Ref<UiText> leftScoreText, rightScoreText;
     Sound paddleHitSound, wallHitSound, scoreSound, serveSound;
 
-    Sync<Vector2> _ball{this};
+    Sync<Flight> _flight{this, &ArcadePongGame::OnBallMoved};
     Sync<float> _leftPaddle{this}, _rightPaddle{this};
     Sync<int> _leftScore{this}, _rightScore{this};
     Sync<Phase> _phase{this};
 
-    Vector2 _velocity;
-    float _speed = 0, _serveTimer = 0;
+    float _serveTimer = 0;
     bool _servesRight = false;
     float _aiOffsets[2] = {}, _aiOffsetTimer = 0; // left, right
 
     Vector2 _field{600, 400};
     float _paddleX[2] = {-270, 270}, _paddleHeight = 80, _radius = 6;
-    Vector2 _shownBall;
+    Flight _shown;
+    float _toldAgo = 0;     // seconds since the server last told where the ball is
+    bool _returned = false; // by this peer's player, which the server doesn't know yet
     float _shownPaddles[2] = {};
 };
