@@ -141,6 +141,37 @@ TEST_CASE("pong: on a slow line, and with a slow host, guests see the ball fly e
     CHECK(duel.game.Score(true) == 0);
 }
 
+TEST_CASE("egg toss: the quicker one wins, even as a guest on a slow line") {
+    Duel<ArcadeAimTrainerGame> duel;
+    duel.Begin();
+    duel.guest.transport.Line().delay = 0.08;
+    double ready[2] = {}; // when they have seen that there are targets
+    while (duel.game.GetState() == State::Playing) {
+        for (bool isGuest : {false, true}) {
+            PlayingMember& player = isGuest ? duel.guest : duel.host;
+            auto pieces = [&](const std::string& name) {
+                std::vector<Vector2> places;
+                for (auto* each : duel.Of(player).gameObject.GetAllInChildren<RectTransform>())
+                    if (each->gameObject.name == name) places.push_back(each->AnchoredPosition());
+                return places;
+            };
+            Vector2 way{1e6f, 0};
+            player.Do([&] {
+                Vector2 own = pieces(isGuest ? "Right" : "Left").at(0);
+                for (Vector2 target : pieces("AimTarget"))
+                    if ((target - own).Length() < way.Length()) way = target - own;
+            });
+            if (way.x == 1e6f) ready[isGuest] = duel.crew.Now() + (isGuest ? 0.2 : 0.26);
+            if (duel.crew.Now() < ready[isGuest]) way = {};
+            player.Hold(Key::D, way.x > 8), player.Hold(Key::A, way.x < -8);
+            player.Hold(Key::W, way.y > 8), player.Hold(Key::S, way.y < -8);
+            player.Hold(Key::Space, way != Vector2() && way.Length() < 20);
+        }
+        duel.crew.Frame();
+    }
+    CHECK(duel.game.Score(false) > duel.game.Score(true));
+}
+
 TEST_CASE("pong: the host hears everything from a guest with 480 frames a second") {
     Duel<ArcadePongGame> duel;
     duel.Begin();

@@ -2,6 +2,7 @@
 
 #include "engine/math/Random.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
 #include "game/arcade/cabinet/ArcadeJoystickStation.h"
 
 #include <algorithm>
@@ -142,9 +143,19 @@ void ArcadeAimTrainerGame::RemoveTarget(uint8_t id) {
     Send<&ArcadeAimTrainerGame::RpcDestroyTarget>(id);
 }
 
-void ArcadeAimTrainerGame::AddPoint(bool isLeft) {
-    Sync<int>& score = isLeft ? _leftScore : _rightScore;
-    score = score + 1;
+// Whoever hit it first on their own screen gets the point, even if the server hears of the other one before.
+bool ArcadeAimTrainerGame::Hit(bool isLeft, uint8_t id, double at) {
+    Sync<int>&own = isLeft ? _leftScore : _rightScore, &others = isLeft ? _rightScore : _leftScore;
+    TargetHit& last = _hits[id];
+    if (Find(_targets, id))
+        RemoveTarget(id);
+    else if (last.isLeft != isLeft && at < last.at)
+        others = others - 1;
+    else
+        return false;
+    own = own + 1;
+    last = {isLeft, at};
+    return true;
 }
 
 // It picks a target, thinks, goes there in one of eight directions, fires, and rests.
@@ -188,9 +199,7 @@ void ArcadeAimTrainerGame::PlayAI(bool isLeft, float dt) {
 void ArcadeAimTrainerGame::Fire(bool isLeft, Vector2 at) {
     const Target* hit = Nearest(_targets, at, targetRadius);
     Send<&ArcadeAimTrainerGame::RpcOnShoot>(isLeft, hit != nullptr);
-    if (!hit) return;
-    AddPoint(isLeft);
-    RemoveTarget(hit->id);
+    if (hit) Hit(isLeft, hit->id, Time::Now());
 }
 
 void ArcadeAimTrainerGame::CmdUpdateCursor(Connection& sender, bool isLeft, Vector2 place) {
@@ -199,11 +208,11 @@ void ArcadeAimTrainerGame::CmdUpdateCursor(Connection& sender, bool isLeft, Vect
 
 void ArcadeAimTrainerGame::CmdReportShot(Connection& sender, bool isLeft, int target) {
     if (!IsPlayedBy(sender, isLeft)) return;
-    bool isHit = target >= 0 && target < 256 && Find(_targets, uint8_t(target));
-    if (isHit) {
-        AddPoint(isLeft);
-        RemoveTarget(uint8_t(target));
-    }
+    // Players on slow lines see each target late, and are heard late. But the others then lose time on targets that
+    // are already gone, so this much of the delay makes up for it.
+    constexpr double LongestDelay = 0.3, Share = 0.7;
+    double at = Time::Now() - std::min(sender.RoundTrip(), LongestDelay) * Share;
+    bool isHit = target >= 0 && target < 256 && Hit(isLeft, uint8_t(target), at);
     Send<&ArcadeAimTrainerGame::RpcOnShoot>(isLeft, isHit);
 }
 

@@ -1,5 +1,5 @@
 // Targets are thrown up in waves, and two players shoot at them for a minute. A hit on a player's own screen counts,
-// unless the other player got there first.
+// unless the other player was quicker.
 #pragma once
 
 #include "game/arcade/cabinet/ArcadeGameBase.h"
@@ -35,6 +35,10 @@ private:
         float reaction = 0, cooldown = 0;
         Vector2 offset;
     };
+    struct TargetHit {
+        bool isLeft = false;
+        double at = 0;
+    };
     using Targets = std::vector<Target>;
 
     static Target* Find(Targets& targets, uint8_t id);
@@ -50,7 +54,7 @@ private:
     void Shoot(bool isLeft);
     void ShowShot(bool isLeft, bool isHit);
     Sync<Vector2>& CursorOf(bool isLeft) { return isLeft ? _leftCursor : _rightCursor; }
-    void AddPoint(bool isLeft);
+    bool Hit(bool isLeft, uint8_t id, double at); // returns whether it counts
 
     void CmdUpdateCursor(Connection& sender, bool isLeft, Vector2 place);
     void CmdReportShot(Connection& sender, bool isLeft, int target); // -1: none
@@ -85,6 +89,7 @@ private:
     float _waveTimer = 0;
     int _wave = 0;
     Shooter _shooters[2]; // left, right
+    TargetHit _hits[256]; // the last one for each number of a target
 
     Targets _shownTargets;
     ScreenPieces _pieces;
