@@ -14,6 +14,7 @@
 #include "game/hud/LineWarning.h"
 #include "game/hud/PlayerHUD.h"
 #include "game/hud/SplitFlapDisplay.h"
+#include "game/hud/UnlockNotification.h"
 #include "game/hud/WorldInfoPanel.h"
 #include "game/notices/HudWaypoints.h"
 #include "game/notices/LoadingScreen.h"
@@ -447,4 +448,31 @@ TEST_CASE("handwriting places each letter differently, but always the same way")
     CHECK(stand(0) == written);
     hand.SetEnabled(false);
     CHECK(stand(0) == printed);
+}
+
+TEST_CASE("the news of what an order has unlocked doesn't cover a computer's screen, and isn't missed") {
+    PlayerCrew crew(1);
+    PlayingMember& member = crew.Host();
+    crew.Run(1);
+    auto isShown = [&] {
+        return member.Do([] { return GameObject::Find<UnlockNotification>()->group->alpha > 0.01f; });
+    };
+    auto announce = [&] {
+        member.Do([] {
+            DailyTaskManager::Instance()->OnStepCompleted.Raise(
+                {.unlocksBreak = true, .unlockNameKey = "Unlock_Break"});
+        });
+    };
+    auto& desk = member.Do([]() -> InteractionStation& {
+        return *GameObject::FindById("crew-screen")->Get<InteractionStation>();
+    });
+    announce();
+    crew.RunUntil(isShown, 60);
+    crew.SitDown(member, desk);
+    CHECK_FALSE(isShown());
+    member.Tap(Key::Escape);
+    crew.Run(1.5);
+    CHECK(isShown());
+    crew.Run(10);
+    CHECK_FALSE(isShown());
 }

@@ -36,10 +36,12 @@ Routine UnlockNotification::ShowAll() {
     while (!_queue.empty()) {
         co_await Until{[] { return TipPanel::CanRead() && !TipPanel::IsAtScreen(); }};
         nameText->text = LocalizationManager::Get(_queue.front());
-        _queue.pop_front();
         _shownFor = 0;
         co_await Move(_restPosition + slideFrom, _restPosition, 0, 1, inSeconds);
-        co_await RealSeconds{holdSeconds};
+        // It would cover the top of a computer's screen. Players who sit down before they have read it see it again.
+        double end = Time::Unscaled() + double(holdSeconds);
+        co_await Until{[end] { return Time::Unscaled() >= end || TipPanel::IsAtScreen(); }};
+        if (Time::Unscaled() >= end) _queue.pop_front();
         co_await Move(_restPosition, _restPosition - slideFrom * 0.5f, 1, 0, outSeconds);
         co_await RealSeconds{gapSeconds};
     }
