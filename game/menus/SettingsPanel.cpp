@@ -168,7 +168,11 @@ void SettingsPanel::AddResolutions() {
             return sizes;
         },
         [&manager](const Settings&) { return manager.ResolutionIndex(); },
-        [&manager](Settings&, int to, auto&) { manager.ChooseResolution(to); });
+        [&manager](Settings& settings, int to, auto&) {
+            Vector2Int size = manager.AvailableResolutions()[size_t(to)].size;
+            settings.resolutionWidth = size.x, settings.resolutionHeight = size.y;
+            manager.RenewWindowSize();
+        });
 }
 
 void SettingsPanel::AddMicrophones() {

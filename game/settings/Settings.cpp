@@ -142,12 +142,6 @@ int SettingsManager::ResolutionIndex() {
     return _screenModes.Find({_settings.resolutionWidth, _settings.resolutionHeight});
 }
 
-void SettingsManager::ChooseResolution(int index) {
-    Vector2Int size = AvailableResolutions()[size_t(index)].size;
-    _settings.resolutionWidth = size.x, _settings.resolutionHeight = size.y;
-    _screenModes.ForgetRequest();
-}
-
 void SettingsManager::ApplySettings() {
     const Settings& s = _settings;
     static constexpr int samples[] = {1, 2, 4, 8};

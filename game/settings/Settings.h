@@ -58,8 +58,8 @@ public:
     Settings& GetSettings() { return _settings; }
     const std::vector<DisplayMode>& AvailableResolutions() const { return _screenModes.Offered(); }
     int ResolutionIndex(); // of the settings' resolution among these
-    void
-    ChooseResolution(int index); // SaveSettings then applies it, even if only the window has changed since
+    // The next SaveSettings sets the window's size, even if only the player has changed it.
+    void RenewWindowSize() { _screenModes.ForgetRequest(); }
     void SaveSettings();
     void PersistSettings();
     static void StoreLanguage(std::string_view language);
