@@ -58,6 +58,7 @@ TEST_CASE("from the menu into a new world, back, and into the same one again") {
         visitor.Run(3);
         CHECK(Scenes::Active().name == "MainMenu");
         CHECK(MainMenuController::HasRevealed());
+        CHECK(GameObject::FindByName("Host")->GetInChildren<Selectable>()->IsUsable()); // and seen
         CHECK(Input::Current().cursorLock == CursorLock::None);
     }
 

@@ -14,6 +14,7 @@
 #include "game/daycycle/DreamEggLedger.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/economy/FinanceManager.h"
+#include "game/hosting/MyNetworkManager.h"
 #include "game/hud/BedtimeUI.h"
 #include "game/hud/GameInfoUI.h"
 #include "game/hud/ShiftBoard.h"
@@ -234,8 +235,22 @@ TEST_CASE("on easy nights, the results can be read in front of the world") {
     crew.Run(3);
     TakePicture(crew, host, "easy-night");
     CHECK((hides(clock) && hides(banner)));
-    host.Do([] { ShiftSummaryManager::Instance()->SetLocalReady(true); });
-    crew.Run(1);
+    SUBCASE("and then the display again") {
+        host.Do([] { ShiftSummaryManager::Instance()->SetLocalReady(true); });
+        crew.Run(1);
+    }
+    SUBCASE("and the next game's display is there, even for players who leave in the middle") {
+        host.Tap(Key::Escape);
+        crew.Run(0.5);
+        host.Do([] {
+            MyNetworkManager::Instance()->StopHost();
+            MyNetworkManager::Instance()->StartLanHost();
+        });
+        crew.RunUntil([&] { return host.InWorld(); }, 10);
+        crew.Run(1);
+        clock = host.Do([] { return GameObject::Find<GameInfoUI>(); });
+        banner = host.Do([] { return GameObject::Find<ObjectiveBanner>(); });
+    }
     CHECK_FALSE((hides(clock) || hides(banner)));
 }
 

@@ -63,7 +63,6 @@ void SleepScreen::SnapDown() {
     _claims.clear();
     _up = false;
     if (_music) _music->SetPlaying(false);
-    HudCurtain::Draw(HudCurtain::Sleep, false);
     if (_fade) _fade->Snap(false);
     if (_root) _root->SetActive(false);
 }
