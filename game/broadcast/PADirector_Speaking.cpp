@@ -165,7 +165,7 @@ void PADirector::LeadToNearest(const PAAnnouncementDef& announcement) {
 // The world's volume sinks quickly when speech begins, and comes back slowly, so that it stays down between
 // lines.
 void PADirector::MakeRoomForSpeech() {
-    constexpr float Lowest = -10, Sinking = 50, Rising = 7; // decibels, and decibels a second
+    constexpr float Lowest = -13, Sinking = 50, Rising = 7; // decibels, and decibels a second
     bool isHeard = source && source->IsPlaying();
     float step = (isHeard ? Sinking : Rising) * Time::UnscaledDelta();
     _underSpeech = MoveTowards(_underSpeech, isHeard ? Lowest : 0, step);
