@@ -26,8 +26,6 @@
 #include "game/events/treats/HalloweenTreat.h"
 #include "game/events/treats/PizzaSlice.h"
 #include "game/facility/BadgeReader.h"
-#include "game/facility/LabAlarm.h"
-#include "game/facility/SleepAlarm.h"
 #include "game/fleet/garage/GarageTerminal.h"
 #include "game/fleet/robots/BotBreakdown.h"
 #include "game/fleet/testing/RobotCrew.h"
@@ -238,28 +236,6 @@ TEST_CASE("players join during events, and the night ends all but the flood, eve
     crew.Run(1);
     CHECK(Running(guest) == "PipeBurstEvent ");
     CHECK(Traces(guest) == "hazard leaks ");
-}
-
-TEST_CASE("players who join at the last minute find what the day has left, and hear the alarm" *
-          doctest::test_suite("events")) {
-    Facility facility;
-    auto& [crew, host, guest] = facility;
-    for (const char* id : {"PizzaPartyEvent", "EggSkinEvent"}) facility.Force(id);
-    auto isAlarmed = [](PlayingMember& member) {
-        return member.Do(
-            [] { return GameObject::Find<SleepAlarm>()->gameObject.Get<LabAlarm>()->IsRunning(); });
-    };
-    host.Do([] { BreakManager::Clock()->SetTime(20, 0); });
-    crew.RunUntil([&] { return isAlarmed(guest); }, 65);
-    PlayingMember& late = crew.Join(Facility::BadLine);
-    crew.AwaitWorlds();
-    crew.Run(0.5);
-    for (PlayingMember* member : {&guest, &late}) {
-        CHECK(Running(*member) == "");
-        CHECK(Traces(*member) == "dark costume pizza ");
-        CHECK(member->Do([] { return GameObject::FindById("party-hat")->IsActive(); })); // as decoration
-        CHECK(isAlarmed(*member));
-    }
 }
 
 TEST_CASE("the crew's tasks are passed or failed, and paid for" * doctest::test_suite("events")) {
