@@ -42,8 +42,9 @@ void PlacementGhost::OnDisable() {
 }
 
 // What the player is looking at. Scaffolding close to the line of sight has priority over what is behind it; if
-// neither is hit, near misses count. With a pole in hand, looking at the floor means the floor.
-static bool FindAimPoint(const PlacementGhost::Aim& aim, PieceType type, RaycastHit& hit) {
+// neither is hit, near misses count. With a pole in hand, looking at the floor means the floor. `sight` is how far the
+// player sees.
+static bool FindAimPoint(const PlacementGhost::Aim& aim, PieceType type, RaycastHit& hit, float& sight) {
     constexpr float nearMiss = 0.35f, wideMiss = 0.7f; // metres
     constexpr auto solid = Physics::Triggers::Ignore;
     constexpr float floorNormal = 0.7f;
@@ -51,6 +52,7 @@ static bool FindAimPoint(const PlacementGhost::Aim& aim, PieceType type, Raycast
         return met.collider->gameObject.GetInParents<ScaffoldVisual>();
     };
     bool hits = Physics::Raycast(aim.origin, aim.direction, hit, aim.range, aim.layers, solid);
+    sight = hits ? hit.distance : aim.range;
     if (hits && PlacementValidator::IsPole(type) && hit.normal.y > floorNormal && !isScaffold(hit))
         return true;
     RaycastHit near;
@@ -78,9 +80,9 @@ void PlacementGhost::UpdatePreview(Aim aim, PieceType type, const ScaffoldGrid& 
     constexpr float farthestInTheAir = 6; // metres
     aim.direction = aim.direction.Normalized();
     RaycastHit hit;
-    bool hits = FindAimPoint(aim, type, hit);
+    float sight = 0;
     _result = {};
-    if (hits) {
+    if (FindAimPoint(aim, type, hit, sight)) {
         Vector3 before = hit.point + hit.normal * 0.25f; // off the surface, and a little towards the eye
         search.aim = before + (aim.origin - before).Normalized() * 0.1f;
         _result = SmartPlacer::FindBest(search);
@@ -89,7 +91,7 @@ void PlacementGhost::UpdatePreview(Aim aim, PieceType type, const ScaffoldGrid& 
         if (_result.valid &&
             !IsNearSight(aim, grid, {.type = type, .gridCell = _result.cell, .rotation = _result.rotation}))
             _result = {};
-        SearchInTheAir(search, aim, Min(farthestInTheAir, hits ? hit.distance : aim.range));
+        SearchInTheAir(search, aim, Min(farthestInTheAir, sight));
     }
 
     ScaffoldPieceData piece{.type = type, .gridCell = _result.cell, .rotation = _result.rotation};

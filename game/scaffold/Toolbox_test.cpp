@@ -254,6 +254,23 @@ TEST_CASE("a second click builds nothing where the player isn't looking") {
     }
 }
 
+TEST_CASE("builders can look past a near pole at the egg, and mean what is between") {
+    Builder builder;
+    builder.host.Do([] {
+        for (int x : {11, 12})
+            for (int z : {9, 10})
+                GameObject::Find<ScaffoldSync>()->ServerPlacePreBuilt(PieceType::Pole, {x, 0, z}, 0, nullptr);
+    });
+    builder.Choose(PieceType::CrossBeamH);
+    Vector3 foot =
+        builder.host.Do([] { return ScaffoldManager::Instance()->Grid().CellToWorld({11, 0, 9}); });
+    builder.worker.Stand(foot + Vector3{3.6f, 0.05f, 2.9f}, foot);
+    builder.Aim(foot + Vector3{0, 3.2f, 1.8f});
+    builder.Picture("past-a-pole");
+    CHECK(builder.Ghost().IsValid());
+    CHECK(builder.Ghost().TargetCell() == Vector3Int{23, 2, 20});
+}
+
 TEST_CASE("a hammer bolts a piece tight, and brings it down again") {
     Builder builder("Hammer");
     PlayingMember &worker = builder.worker, &host = builder.host;
