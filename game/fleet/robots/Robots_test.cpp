@@ -235,4 +235,6 @@ TEST_CASE("a robot ignores a bucket behind a shut door, and takes the long way t
     at.DropCrystals(1, {11.4f, -1.4f, 11});
     at.crew.RunUntil([&] { return robot.HasBucket(); }, 20);
     at.crew.RunUntil([&] { return open.CurrentUnits() > 0; }, 15);
+    at.DropCrystals(1, {-9, -1.3f, 0}); // at the foot of the ramp
+    at.crew.RunUntil([&] { return open.CurrentUnits() == 10; }, 15);
 }
