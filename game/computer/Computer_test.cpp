@@ -1,4 +1,5 @@
 // Computers and the apps on them. EGGSHIFT_PICTURES=FOLDER keeps the pictures there.
+#include "engine/audio/AudioSource.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/render/Light.h"
@@ -103,7 +104,17 @@ TEST_CASE("players at a computer use it like a mouse and a keyboard, and the oth
     desk.Click(guest, "InputField");
     guest.Tap(Key::E);
     guest.Do([] { Input::Current().Type("<b>egg"); });
-    crew.Run(0.5);
+    int strokes = 0, sounding = 0;
+    for (int i = 0; i < 25; ++i) {
+        crew.Frame();
+        int now = guest.Do([] {
+            return int(std::ranges::count_if(GameObject::FindAll<AudioSource>(), [](AudioSource* each) {
+                return each->IsPlaying() && each->clip->name.starts_with("Key");
+            }));
+        });
+        strokes += std::max(0, now - std::exchange(sounding, now));
+    }
+    CHECK(strokes == 1);
     CHECK(guest.Do([&] { return field.Text(); }) == "<b>egg");
     CHECK(host.Do([&] { return desk.Station(host).IsOccupied(); }));
     guest.Tap(Key::Escape);
