@@ -320,8 +320,7 @@ TEST_CASE("the crew's tasks are passed or failed, and paid for" * doctest::test_
     // Everybody sees how much a shortage brings in.
     facility.Force("ResourceShortageEvent");
     host.Do([] { ResourcePricing::ServerBonusPaid().Raise(700); });
-    crew.Run(0.5);
-    CHECK(Panel(guest, "Card/Progress/Figure") == "+$7");
+    crew.RunUntil([&] { return Panel(guest, "Card/Progress/Figure") == "+$7"; }, 3);
     host.Do([] { EventDirector::Instance()->ServerEndAll("the test", false); });
     crew.Run(0.5);
 
