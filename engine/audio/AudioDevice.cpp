@@ -50,7 +50,7 @@ std::unique_ptr<AudioDevice> AudioDevice::Open(Fill fill) {
     return nullptr;
 }
 
-// Starts SDL's audio afresh, since it doesn't notice a new server. This can take long, so it goes on in the background.
+// Starts SDL's audio afresh, since it doesn't notice a new server. This can take long, so nobody waits.
 void AudioDevice::Connect() {
     _connection = std::make_shared<Connection>();
     _connecting = BackgroundThread("Sound server", [this, driver = _driver, connection = _connection] {

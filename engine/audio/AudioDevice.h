@@ -12,8 +12,8 @@ class AudioDevice {
 public:
     using Fill = std::function<void(float* stereo, int frames)>;
 
-    // Null if there is no sound server, and no sound card that can be opened. A server that hangs is heard as soon as it
-    // answers.
+    // Null if there is no sound server, and no sound card that can be opened. If the server hangs, it plays as
+    // soon as that answers.
     static std::unique_ptr<AudioDevice> Open(Fill fill);
     ~AudioDevice();
     AudioDevice(const AudioDevice&) = delete;

@@ -183,7 +183,7 @@ void StreamServer::Move(const Address& to, const Handshake& question, double now
         if (client->key != question.key || client->address == to || client->stream.InTouch(now)) continue;
         if (question.proof != ProofOfLine(client->line, question.cookie)) continue;
         auto moved = _byAddress.extract(client->address), other = _byAddress.extract(to);
-        // A router can give two clients each other's ports. If the other one is elsewhere, it will say so, too.
+        // A router can give two clients each other's ports. If the other is elsewhere, it will say so.
         if (!other.empty()) {
             other.key() = other.mapped()->address = client->address;
             _byAddress.insert(std::move(other));

@@ -62,8 +62,8 @@ private:
     friend struct WindowHooks;
 
     SDL_Window* _window;
-    // Of the picture, compared with the window. The desktop can move the window to another display or make it smaller
-    // at any time.
+    // Of the picture, compared with the window. The desktop can move the window to another display or make it
+    // smaller at any time.
     Vector2 _borderlessScale{1, 1};
     bool _awaitsFrame = true; // since the game has placed the window
     Vector2Int _cursor;       // before it was locked; looking around pushes it to an edge
