@@ -6,6 +6,7 @@
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 #include "engine/objects/Tween.h"
+#include "engine/render/Camera.h"
 #include "engine/render/Light.h"
 #include "game/deposits/YolkSpecimen.h"
 #include "game/effects/JiggleWobble.h"
@@ -42,10 +43,16 @@ void YolkUnrest::Crack(Vector3 point) {
     made.Get<Decal>()->textureOffset = {random.Value(), random.Value()};
 }
 
+// It moves to the viewer's side, as whatever comes out would otherwise be a dark shape before it.
 void YolkUnrest::LeaveLight() {
-    constexpr float Brightness = 4, Duration = 3;
+    constexpr float Brightness = 4, Duration = 3, BehindEye = 0.7f, Farthest = 3;
     GameObject& lamp = light->gameObject;
     lamp.transform.SetParent(nullptr);
+    if (const Camera* eye = Camera::Main()) {
+        Vector3 way = eye->transform.Position() - transform.Position();
+        lamp.transform.SetPosition(transform.Position() +
+                                   way.Normalized() * Min(way.Length() + BehindEye, Farthest));
+    }
     StartTween(lamp, Brightness, 0, Duration,
                [lamp = light](float intensity) { lamp->intensity = intensity; },
                {.ease = Ease::InQuad, .done = [&lamp] { Destroy(lamp); }});
