@@ -472,7 +472,7 @@ TEST_CASE("a robot at home doesn't drive into the flood, but waits until the wat
 
     // At the next flood, it drives home in time, or as soon as it has been repaired.
     auto& condition = *at.host.Do([&] { return robot.gameObject.Get<BotBreakdown>(); });
-    auto isDry = [&] { return robot.transform.Position().y > -0.1f; };
+    auto isDry = [&] { return robot.transform.Position().y > -0.4f; }; // the water never gets that high
     CHECK_FALSE(isDry());
     at.host.Do([] {
         EventDirector& director = *EventDirector::Instance();

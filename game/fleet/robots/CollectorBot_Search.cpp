@@ -162,8 +162,7 @@ Vector3 CollectorBot::PickWanderPoint() const {
     const EggDrainField* drain = EggTerrainSync::Drain();
     auto around = [&](Vector3 center, float radius) {
         Vector2 step = random.InCircle() * radius;
-        auto place = Navigation::Sample({center.x + step.x, own.y, center.z + step.y}, 2 * navSampleDistance,
-                                        DryGround());
+        auto place = Navigation::Sample({center.x + step.x, own.y, center.z + step.y}, 2 * navSampleDistance);
         return place && IsFlooded(*place) ? std::nullopt : place;
     };
     auto isDryWay = [this](Vector3 from, Vector3 to) {
