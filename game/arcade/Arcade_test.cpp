@@ -62,10 +62,8 @@ struct Duel {
         crew.SitDown(member, Stand(isLeft ? game : seen, isLeft));
     }
     void Press(PlayingMember& member) {
-        member.Hold(Key::Space);
-        crew.Run(0.1);
-        member.Release(Key::Space);
-        crew.Run(0.3);
+        member.Tap(Key::Space); // on a slow machine, most presses are over within a frame
+        crew.Run(0.4);
     }
     void Begin() { // until both are playing
         Enter(host), Enter(guest);
