@@ -122,7 +122,7 @@ TEST_CASE("late joiners see what the others see") {
         host.Do([&] { EventDirector::Instance()->ServerForceRun(event, false); });
         crew.RunUntil([&] { return event.IsRunning(); }, 20);
     }
-    crew.Run(12); // the towers slide out slowly
+    crew.Run(30); // the towers slide out slowly, and a claw puts a hat on the egg
     join();
     host.Do([] { BreakManager::Clock()->SetTime(20, 0); });
     crew.Run(62); // the events are over, but not all that they brought, and the alarm sounds
