@@ -83,7 +83,8 @@ Routine DreamUI::Type(std::string text) {
     prefaceText->text = "";
     co_await Fade(*preface, 1);
     float typing = CharacterSeconds * float(Utf16Length(text));
-    prefaceText->gameObject.Get<AnimatedText>()->TransitionText(std::move(text), PopSeconds, CharacterSeconds);
+    prefaceText->gameObject.Get<AnimatedText>()->TransitionText(std::move(text), PopSeconds,
+                                                                CharacterSeconds);
     co_await RealSeconds{typing + HoldSeconds};
     co_await Fade(*preface, 0);
 }

@@ -262,8 +262,9 @@ TEST_CASE("builders can look past a near pole at the egg, and mean what is betwe
                 GameObject::Find<ScaffoldSync>()->ServerPlacePreBuilt(PieceType::Pole, {x, 0, z}, 0, nullptr);
     });
     builder.Choose(PieceType::CrossBeamH);
-    Vector3 foot =
-        builder.host.Do([] { return ScaffoldManager::Instance()->Grid().CellToWorld({11, 0, 9}); });
+    Vector3 foot = builder.host.Do([] {
+        return ScaffoldManager::Instance()->Grid().CellToWorld({11, 0, 9});
+    });
     builder.worker.Stand(foot + Vector3{3.6f, 0.05f, 2.9f}, foot);
     builder.Aim(foot + Vector3{0, 3.2f, 1.8f});
     builder.Picture("past-a-pole");

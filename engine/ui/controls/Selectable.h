@@ -22,8 +22,8 @@ public:
 
     bool Interactable() const { return _interactable; }
     void SetInteractable(bool interactable);
-    bool
-    IsUsable() const; // interactable, active, on a canvas that isn't hidden, and no parent group forbids it
+    // Interactable, active, on a canvas that isn't hidden, and no parent group forbids it.
+    bool IsUsable() const;
 
     enum Transition : uint8_t { None, ColorTint };
     Transition transition = ColorTint;

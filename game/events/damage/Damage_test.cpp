@@ -160,8 +160,7 @@ TEST_CASE("the facility is dark for as long as there is any reason") {
     set(PowerCutReason::Event, false);
     CHECK(host.Do([] { return PowerCutController::IsPowerCut(); }));
     host.Do([] {
-        const std::set<std::string> ownPower{"emergency-lights", "Studio", "exit-door",
-                                             "Flashlight"};
+        const std::set<std::string> ownPower{"emergency-lights", "Studio", "exit-door", "Flashlight"};
         for (Light* light : GameObject::FindAll<Light>()) {
             const std::string& root = light->transform.Root().gameObject.name;
             CHECK_MESSAGE(

@@ -78,7 +78,8 @@ static std::string DefaultName(int number) {
 }
 static std::string FreeDefaultName(const std::vector<std::string>& taken) {
     for (int number = 1;; ++number)
-        if (std::string name = DefaultName(number); std::ranges::find(taken, name) == taken.end()) return name;
+        if (std::string name = DefaultName(number); std::ranges::find(taken, name) == taken.end())
+            return name;
 }
 static std::string Readable(const std::string& name) { // players' own names have no separators
     return name.find(LocalizedSyncedString::Separator) == name.npos ? name
