@@ -11,7 +11,7 @@ const char* Options::Usage() {
   ./play                            open the game's menu, in a window
   ./play --host                     host a game that others on the local network can join
   ./play --join ADDRESS             join the game at this address; "lan" takes the first one found
-  ./play --headless                 run without a window or sound; on its own, host without playing
+  ./play --headless                 run without a window or sound; with --host, others can join
   ./play --seconds N                end after N seconds
   ./play --picture FILE.png         write a picture of the facility and end
          --view NAME                from this viewpoint: hall, egg, break-room, ...

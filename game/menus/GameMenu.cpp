@@ -13,6 +13,7 @@
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/GameEndController.h"
 #include "game/daycycle/ShiftSummaryManager.h"
+#include "game/economy/FinanceManager.h"
 #include "game/hosting/MyNetworkManager.h"
 #include "game/hosting/SteamLobby.h"
 #include "game/hud/HudCurtain.h"
@@ -48,6 +49,8 @@ void GameMenu::Awake() {
     _root->gameObject.SetActive(false);
     _blackout->gameObject.SetActive(false);
     Window::CloseAsked().Add(this, [this](bool& closes) { closes = closes && AgreesToClose(); });
+    FinanceManager::ServerOnTransaction().Add(
+        this, [this](uint64_t, int, const std::string&) { _lastPaidOn = SaveManager::Today(); });
 }
 
 void GameMenu::Update() {
@@ -103,7 +106,7 @@ void GameMenu::TellWhatIsKept() {
     for (const Ref<LocalizedText>& note : _keptNotes) note->SetKey(std::string(kept));
 }
 
-const char* GameMenu::WhatIsKept() {
+const char* GameMenu::WhatIsKept() const {
     const SaveManager* save = SaveManager::Instance();
     if (!NetworkServer::IsActive()) return "Menu_Kept_ByHost";
     if (!save || !SaveSlots::KeepsFiles() || save->CurrentDay() == 0) return "Menu_Kept_Nothing";
@@ -111,7 +114,8 @@ const char* GameMenu::WhatIsKept() {
     if (Day::IsGameOver()) return "Menu_Kept_Ending";
     const ShiftSummaryManager* results = ShiftSummaryManager::Instance();
     bool isAtWork = Day::IsDayActive() && !(results && results->IsPresented());
-    return isAtWork || save->IsSaving() ? "Menu_Kept_LastNight" : "Menu_Kept_All";
+    bool hasPaid = _lastPaidOn == save->CurrentDay(); // for a coat, before the shift
+    return isAtWork || hasPaid || save->IsSaving() ? "Menu_Kept_LastNight" : "Menu_Kept_All";
 }
 
 // The first click on the window's close button only opens the menu, which says what would be lost.

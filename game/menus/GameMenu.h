@@ -36,7 +36,7 @@ private:
     bool GetsUpFirst();              // Escape makes a seated player stand up
     void TakeScreen(bool take);      // and the input
     void TellWhatIsKept();
-    static const char* WhatIsKept(); // of the world if its player leaves now, as a text's key
+    const char* WhatIsKept() const;  // of the world if its player leaves now, as a text's key
     bool AgreesToClose();            // the window
 
     // Set in content.
@@ -48,7 +48,8 @@ private:
 
     bool _isOpen = false, _quitting = false;
     std::string_view _kept; // what the menu says about it
-    bool _sat = false; // in the last frame
+    int _lastPaidOn = -1;   // the day on which anybody's balance has changed
+    bool _sat = false;      // in the last frame
     static constexpr double Never = -1e9;
     double _seatLeftAt = Never; // real time, when left with Escape
     double _satAt = Never;      // the last time

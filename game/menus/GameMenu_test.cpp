@@ -8,6 +8,7 @@
 #include "engine/ui/events/EventSystem.h"
 #include "engine/window/Window.h"
 #include "game/day/GamePause.h"
+#include "game/economy/FinanceManager.h"
 #include "game/hosting/MyNetworkManager.h"
 #include "game/hud/PlayerHUD.h"
 #include "game/input/ControlGlyphs.h"
@@ -322,6 +323,8 @@ TEST_CASE("players who leave are told what is kept, even when the night couldn't
     CHECK(promise() == "Menu_Kept_Nothing");
     CHECK(Save(crew));
     CHECK(promise() == "Menu_Kept_All");
+    host.Do([&] { CHECK(FinanceManager::Debit(host.Player()->steamId, 100, "", "Reason_Shop_Purchase")); });
+    CHECK(promise() == "Menu_Kept_LastNight");
     std::filesystem::path world = host.Do([] { return SaveSlots::WorldPath(0); });
     std::filesystem::remove(world);
     std::filesystem::create_directories(world / "no file"); // can't be replaced by a file
