@@ -185,6 +185,7 @@ void InteractionStation::RpcPlayerExited(uint32_t playerNetId) {
 void InteractionStation::TargetRejectEnter(Connection&, uint32_t playerNetId) {
     _pendingLocalEntry = false;
     RpcPlayerExited(playerNetId);
+    Tips::Explain(WhyNot());
 }
 
 void InteractionStation::OnOccupantChanged(uint32_t before, uint32_t now) {

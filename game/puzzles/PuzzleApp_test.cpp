@@ -2,6 +2,7 @@
 
 #include "engine/math/Random.h"
 #include "engine/net/testing/LyingHost.h"
+#include "game/notices/testing/Told.h"
 #include "game/player/Player.h"
 #include "game/puzzles/LightsOutApp.h"
 #include "game/puzzles/testing/PuzzleDesk.h"
@@ -72,6 +73,7 @@ TEST_CASE("of two who sit down at a puzzle at once, the first one can play, and 
         second.HoldButton(), desk.crew.Frame();
         second.HoldButton("leftButton", false), desk.crew.Run(1);
         CHECK_FALSE(second.Body()->CurrentStation());
+        desk.crew.RunUntil([&] { return LastTip(second) == "Tip_SeatTaken"; }, 2);
         std::string before = desk.Looks(second);
         CHECK(desk.Looks(first) == before);
         desk.desk.Click(first, "Lamp 9");

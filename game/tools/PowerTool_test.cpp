@@ -169,6 +169,12 @@ TEST_CASE("players who hold a jackhammer against a loose piece aren't sent to th
     });
     at.crew.Run(1);
     CHECK(answer() == "Info_HandsFull");
+
+    // Once all orders are done, there are more important things to say.
+    while (at.host.Do([] { return DailyTaskManager::Instance()->ServerCompleteStep(); })) at.crew.Frame();
+    at.crew.Run(15);
+    answer();
+    CHECK_FALSE(IsTold(at.worker, "Info_HandsFull"));
 }
 
 TEST_CASE("once all orders are done, nobody is sent closer to the egg any more") {

@@ -139,7 +139,7 @@ bool RequestDislodge(const FreedDeposit* deposit) {
 bool RequestDislodge(const RaycastHit& hit) { return RequestDislodge(DepositAt(hit)); }
 
 void ExplainVainBlow(const RaycastHit& hit, const std::string& tip, float again) {
-    if (CreatureAt(hit)) return; // it wasn't meant as work
+    if (CreatureAt(hit) || IsHunt()) return; // it wasn't meant as work
     bool isMate = hit.collider->gameObject.GetInParents<Player>();
     Tips::Explain(isMate ? "Tip_MateInTheWay" : tip, again, 0);
 }
