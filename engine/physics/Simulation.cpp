@@ -1,6 +1,7 @@
 #include "engine/physics/Simulation.h"
 
 #include "engine/jobs/Workers.h"
+#include "engine/objects/Clocks.h"
 #include "engine/objects/FrameOrder.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Layers.h"
@@ -268,6 +269,20 @@ void Simulation::LetCharacterGo(Collider& capsule) {
     SyncCollider(capsule);
 }
 
+// Other players' capsules are moved once per frame. If a frame takes several steps, they get there step by step, and
+// push what is in their way instead of hitting it.
+void Simulation::WalkCharacters() {
+    double left = Clocks::Current().scaled - Time::Fixed(); // of the frame, after this step
+    float share = Min(Time::FixedDelta / (Time::FixedDelta + float(left)), 1.0f);
+    for (Collider* capsule : moving) {
+        if (!capsule->_character || capsule->_driven || !capsule->_standing) continue;
+        const btTransform& from = capsule->_standing->getInterpolationWorldTransform();
+        btTransform to = PoseOfBulletShape(capsule->_shape);
+        to.setOrigin(from.getOrigin().lerp(to.getOrigin(), share));
+        capsule->_standing->setWorldTransform(to);
+    }
+}
+
 void Simulation::MoveStanding(Collider& collider, Vector3 position, Quaternion rotation) {
     if (position == collider._localPosition && rotation == collider._localRotation) return;
     if (!IsFinite(position) || !IsFinite(rotation)) return;
@@ -347,6 +362,7 @@ void Simulation::Sync() {
 
 void Simulation::Step() {
     Sync();
+    WalkCharacters();
     bodies.PrepareStep();
     world->setGravity(ToBullet(gravity));
     world->stepSimulation(Time::FixedDelta, 0);

@@ -80,6 +80,7 @@ private:
 
     void SyncCollider(Collider& collider);
     void MoveStanding(Collider& collider, Vector3 position, Quaternion rotation);
+    void WalkCharacters();
     void Attach(Collider& collider);
     void Detach(Collider& collider);
     void PutInTree(Collider& collider);

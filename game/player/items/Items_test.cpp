@@ -207,30 +207,38 @@ TEST_CASE("things fly off at once when a guest throws them") {
     }
 }
 
-TEST_CASE("guests push things with their feet, instead of stepping onto them") {
+TEST_CASE("guests push things with their feet, instead of stepping onto them or kicking them away") {
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.1});
     crew.AwaitWorlds();
-    for (std::string name : {"Items/Egg", "Tools/Toolbox", "Tools/Bucket"}) {
+    auto push = [&](const std::string& name, int slowness) {
         CAPTURE(name);
+        CAPTURE(slowness);
         uint32_t id = SpawnItems(host, 1, ("Prefabs/" + name).c_str())[0];
         auto place = [&] { return guest.Do([&] { return NetworkClient::Find(id)->transform.Position(); }); };
+        const auto& body = *host.Do([&] { return NetworkServer::Find(id)->gameObject.Get<Rigidbody>(); });
         crew.Run(1);
         Vector3 before = place();
         guest.Stand({before.x, 0, before.z - 1.2f}, before);
         crew.Run(0.6);
+        host.slowness = slowness;
         guest.Hold(Key::W);
-        float highest = 0;
+        float highest = 0, fastest = 0;
         for (int i = 0; i < 50; ++i) {
             crew.Frame();
             highest = Max(highest, guest.Body()->WorldPosition().y);
+            fastest = Max(fastest, host.Do([&] { return body.Velocity().Length(); }));
         }
         guest.Release(Key::W);
+        host.slowness = 1;
         crew.Run(0.5);
         CHECK(highest < 0.04f);
+        CHECK(fastest < 8);
         CHECK(Distance(place(), before) > 0.3f);
         host.Do([&] { Destroy(NetworkServer::Find(id)->gameObject); });
-    }
+    };
+    for (int slowness : {1, 3, 7})
+        for (const char* name : {"Items/Egg", "Tools/Toolbox", "Tools/Bucket"}) push(name, slowness);
 }
 
 TEST_CASE("a thrown item hits a friend who is standing nearby") {
