@@ -64,7 +64,9 @@ bool CartTerminal::IsCartPurchased(const std::string& cartId) {
 // A cart that a saved world restored at a higher tier updates its terminal.
 void CartTerminal::Update() {
     const GolfCart* cart = IsServer() ? GolfCart::Find(_cartId) : nullptr;
-    if (cart) _tier = uint8_t(cart->Tier());
+    if (!cart) return;
+    _tier = uint8_t(cart->Tier());
+    if (_terminal && !cart->AnySeatOccupied()) _terminal->ServerRefusalEnded(_occupiedKey);
 }
 
 void CartTerminal::OnTierChanged() {

@@ -189,8 +189,9 @@ TEST_CASE("a cart is paid for, upgraded with its cargo on, called home, and foun
     PlayingMember &host = crew.Host(), &guest = crew[1];
     GarageTerminal& terminal = TerminalOf(host);
     auto& reader = *host.Do([&] { return terminal.gameObject.GetInChildren<BadgeReader>(); });
+    auto insert = [&] { host.Do([&] { reader.ServerInsertBadge(*host.Body(1), 0); }); };
     auto badge = [&](double seconds) {
-        host.Do([&] { reader.ServerInsertBadge(*host.Body(1), 0); });
+        insert();
         crew.Run(seconds);
         host.Do([&] { reader.ServerRemoveBadge(true); });
         crew.Run(0.3);
@@ -235,7 +236,16 @@ TEST_CASE("a cart is paid for, upgraded with its cargo on, called home, and foun
     });
     crew.Run(1);
     CHECK(host.Do([&] { return RobotCargo::IsCarried(bucket); }));
-    badge(3);
+
+    // The badge waits until everybody has got out.
+    CHECK(GetIn(crew, host, "Passenger1"));
+    insert();
+    crew.Run(1);
+    CHECK(shown("Status") == "Somebody is in it");
+    host.Tap(Key::E);
+    crew.Run(3);
+    host.Do([&] { reader.ServerRemoveBadge(true); });
+    crew.Run(0.3);
     CHECK(guest.Player()->balanceCents == 0);
     CHECK(shown("Status") == "Upgrade to level 3");
     CHECK(read().find("calls it back") != std::string::npos);

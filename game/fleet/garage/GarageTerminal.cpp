@@ -113,6 +113,11 @@ void GarageTerminal::ServerAskAgain() {
     if (_tempMessage.Get() == _insufficientFundsKey && Buyer() && ServerCanAfford()) ServerBeginHold();
 }
 
+void GarageTerminal::ServerRefusalEnded(const std::string& key) {
+    SERVER_ONLY();
+    if (_tempMessage.Get() == key) ServerBeginHold();
+}
+
 // The purchase
 
 Routine GarageTerminal::Hold() {

@@ -50,6 +50,7 @@ public:
     // On the server
     void ServerForceUnlock(); // free of charge
     void ServerSetTempMessage(std::string key) { _tempMessage = std::move(key); }
+    void ServerRefusalEnded(const std::string& key); // a badge refused for this reason needn't come out first
     void ServerRegisterBot(IFleetBot& bot); // one that was bought here
     void ServerUnregisterBot(IFleetBot& bot);
     GarageTerminalSaveData GetSaveData() const { return {_terminalId, _unlocked}; }
