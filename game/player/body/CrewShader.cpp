@@ -40,11 +40,16 @@ void Describe(inout Surface s) {
         float seen = (distance - _FadeStart) / max(_FadeEnd - _FadeStart, 1e-4);
         if (seen <= Hash(vec3(gl_FragCoord.xy, 1))) discard;
     }
-    // A sleeve without its coat fades out gradually, instead of ending in an open funnel.
-    float sleeve = smoothstep(0.2, 0.45, abs(s.local.x));
-    if (showsArmsOnly) sleeve *= smoothstep(0.2, 0.45, fromEyes); // nobody sees into one that flies past
-    float armsOnly = showsArmsOnly ? 1 : _FadeEnd > 0 ? smoothstep(0.02, 0.08, _EyesBack) : 0;
-    if (Hash(vec3(gl_FragCoord.xy, 2)) >= mix(1, arm * sleeve, armsOnly)) discard;
+    // At a wall, the coat's sleeves end in a soft edge at the shoulder, and hide where the shirt's end. Eyes inside the
+    // body see sleeves from all sides, so there they fade out gradually, instead of ending in an open funnel.
+    float along = abs(s.local.x);
+    float sleeve = _CoatColor.a == 0 ? step(0.5, along) : smoothstep(0.225, 0.28, along);
+    float armsOnly = _FadeEnd > 0 ? smoothstep(0.02, 0.08, _EyesBack) : 0;
+    if (showsArmsOnly) {
+        sleeve = arm * smoothstep(0.2, 0.45, along) * smoothstep(0.2, 0.45, fromEyes); // none flies past the eyes
+        armsOnly = 1;
+    }
+    if (Hash(vec3(gl_FragCoord.xy, 2)) >= mix(1, sleeve, armsOnly)) discard;
     s.albedo = s.color.rgb * _CoatColor.rgb;
     s.roughness = _Roughness;
 #ifdef HAS_NameTex
