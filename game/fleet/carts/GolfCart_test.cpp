@@ -219,7 +219,12 @@ TEST_CASE("a cart is paid for, upgraded with its cargo on, called home, and foun
     };
     crew.Run(0.3);
     CHECK(shown("Cost") == "$600.00");
-    CHECK(read().find("$600.00") != std::string::npos);
+    for (bool isTried : {false, true}) {
+        if (isTried) insert();
+        CHECK((read().find("Not enough money") != std::string::npos) == isTried);
+        CHECK(read().find("$600.00") != std::string::npos);
+    }
+    host.Do([&] { reader.ServerRemoveBadge(true); });
     earn(60000 + 25000 - guest.Player()->balanceCents);
     badge(3);
     CHECK(terminal.IsUnlocked());

@@ -65,8 +65,8 @@ std::string GarageTerminal::GetInfoTitle() const { return LocalizationManager::G
 
 void GarageTerminal::GetInfoAttributes(std::vector<ItemAttribute>& attributes) const {
     attributes.push_back(ItemAttribute::Plain(StatusText()));
-    if (std::string price = PriceText(); !price.empty())
-        attributes.push_back(ItemAttribute::Text("Attr_Price", price));
+    if (int price = CurrentPrice(); price > 0) // even if there isn't enough money for it
+        attributes.push_back(ItemAttribute::Text("Attr_Price", Money::Exact(price)));
     if (_unlocked) _upgrade->Describe(attributes);
 }
 
