@@ -113,6 +113,8 @@ function(add_files target part)
 endfunction()
 
 add_library(test_main OBJECT ${CMAKE_SOURCE_DIR}/engine/testing/Main.cpp) # of every test program
+# With clang 22, doctest names test cases by their lines, which clash within a batch.
+target_compile_definitions(test_main INTERFACE DOCTEST_COUNTER=__COUNTER__)
 
 # module(NAME [USES modules...] [LIBS libraries...])
 # Makes the library NAME from this folder and its subfolders. X_test.cpp goes into the program

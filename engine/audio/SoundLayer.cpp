@@ -5,7 +5,7 @@
 #include "engine/objects/Assets.h"
 
 #include <algorithm>
-#include <fmt/format.h>
+#include <fmt/ranges.h>
 
 namespace {
 

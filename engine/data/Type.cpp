@@ -6,7 +6,7 @@
 #include "engine/math/Quaternion.h"
 
 #include <cstring>
-#include <fmt/format.h>
+#include <fmt/ranges.h>
 
 namespace {
 

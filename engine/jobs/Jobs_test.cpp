@@ -7,6 +7,7 @@
 
 #include <chrono>
 #include <doctest/doctest.h>
+#include <fmt/ranges.h>
 #include <thread>
 
 namespace {

@@ -10,6 +10,7 @@
 #include "engine/objects/GameObject.h"
 
 #include <doctest/doctest.h>
+#include <fmt/ranges.h>
 
 template <>
 struct doctest::StringMaker<std::vector<std::string>> {

@@ -14,6 +14,7 @@
 #include "engine/objects/Scene.h"
 
 #include <doctest/doctest.h>
+#include <fmt/ranges.h>
 
 namespace {
 

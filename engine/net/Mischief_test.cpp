@@ -9,6 +9,7 @@
 #include "engine/objects/GameObject.h"
 
 #include <doctest/doctest.h>
+#include <fmt/ranges.h>
 
 namespace {
 

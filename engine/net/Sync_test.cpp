@@ -8,6 +8,7 @@
 #include "engine/objects/Tween.h"
 
 #include <doctest/doctest.h>
+#include <fmt/ranges.h>
 
 namespace {
 

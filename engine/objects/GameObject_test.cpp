@@ -8,6 +8,7 @@
 
 #include <cmath>
 #include <doctest/doctest.h>
+#include <fmt/ranges.h>
 
 namespace {
 

@@ -12,6 +12,8 @@
 #include "game/player/motor/PlayerCharacter.h"
 #include "game/settings/DebugConsole.h"
 
+#include <fmt/ranges.h>
+
 DESCRIBE_RECORD(DebugCommands::TeleportTarget, name, target)
 COMPONENT_CLASS(DebugCommands) {
     FIELDS(teleportTargets, freeCam, debugDepositType, debugDepositCount, debugDepositSpread, debugHealAmount,

@@ -21,6 +21,8 @@
 #include "game/settings/DebugConsole.h"
 #include "game/settings/Settings.h"
 
+#include <fmt/ranges.h>
+
 DESCRIBE_RECORD(PlaytestSaveData, saveId, playSeconds, stepIndex, stepSeconds)
 
 namespace PlaytestReport {

@@ -10,10 +10,12 @@
 
 #include <atomic>
 #include <doctest/doctest.h>
+#include <fmt/ranges.h>
 #include <netinet/in.h>
 #include <set>
 #include <sys/socket.h>
 #include <thread>
+#include <unistd.h>
 
 using PlaytestReport::Report;
 

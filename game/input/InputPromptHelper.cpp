@@ -6,6 +6,7 @@
 #include "game/words/LocalizationManager.h"
 
 #include <algorithm>
+#include <fmt/ranges.h>
 #include <map>
 
 namespace {

@@ -21,6 +21,7 @@
 #include <sys/time.h>
 #include <sys/un.h>
 #include <thread>
+#include <unistd.h>
 
 namespace {
 
