@@ -100,8 +100,9 @@ DeviceLayout Touchscreen() {
             {{"position", Vector, "Position"}, {"delta", Delta, "Touch"}, {"press", Button, "Touch"}}};
 }
 
-// Gamepads differ in what is printed on them.
-enum Print { Letters, Shapes, ShapesAndCreate, SwappedLetters };
+// Gamepads differ in what is printed on them. Nintendo's have A and B, and X and Y, the other way round; there
+// the letters count, not the places, so A is "buttonSouth" and confirms.
+enum Print { Letters, Shapes, ShapesAndCreate, LettersAndSigns };
 
 DeviceLayout Gamepad(const char* name, Print print) {
     struct PadControl {
@@ -111,10 +112,10 @@ DeviceLayout Gamepad(const char* name, Print print) {
         const char* printed[4];
     };
     static const PadControl controls[] = {
-        {"buttonSouth", Button, "Button South", {"A", "Cross", "Cross", "B"}},
-        {"buttonEast", Button, "Button East", {"B", "Circle", "Circle", "A"}},
-        {"buttonWest", Button, "Button West", {"X", "Square", "Square", "Y"}},
-        {"buttonNorth", Button, "Button North", {"Y", "Triangle", "Triangle", "X"}},
+        {"buttonSouth", Button, "Button South", {"A", "Cross", "Cross", "A"}},
+        {"buttonEast", Button, "Button East", {"B", "Circle", "Circle", "B"}},
+        {"buttonWest", Button, "Button West", {"X", "Square", "Square", "X"}},
+        {"buttonNorth", Button, "Button North", {"Y", "Triangle", "Triangle", "Y"}},
         {"leftShoulder", Button, "Left Shoulder", {"LB", "L1", "L1", "L"}},
         {"rightShoulder", Button, "Right Shoulder", {"RB", "R1", "R1", "R"}},
         {"leftTrigger", Button, "Left Trigger", {"LT", "L2", "L2", "ZL"}},
@@ -141,7 +142,7 @@ const DeviceLayout* DeviceLayout::Find(std::string_view name) {
                                            Gamepad("Gamepad", Letters),
                                            Gamepad("DualShockGamepad", Shapes),
                                            Gamepad("DualSenseGamepad", ShapesAndCreate),
-                                           Gamepad("SwitchProControllerHID", SwappedLetters)};
+                                           Gamepad("SwitchProControllerHID", LettersAndSigns)};
     for (const DeviceLayout& layout : layouts)
         if (layout.name == name) return &layout;
     return nullptr;

@@ -55,7 +55,8 @@ const char* PadLayout(int index) {
     case SDL_CONTROLLER_TYPE_PS3:
     case SDL_CONTROLLER_TYPE_PS4: return "DualShockGamepad";
     case SDL_CONTROLLER_TYPE_PS5: return "DualSenseGamepad";
-    case SDL_CONTROLLER_TYPE_NINTENDO_SWITCH_PRO: return "SwitchProControllerHID";
+    case SDL_CONTROLLER_TYPE_NINTENDO_SWITCH_PRO:
+    case SDL_CONTROLLER_TYPE_NINTENDO_SWITCH_JOYCON_PAIR: return "SwitchProControllerHID";
     default: return "Gamepad";
     }
 }

@@ -47,6 +47,40 @@ TEST_CASE("the machine's devices reach Input") {
     CHECK(mouse.Find("scroll")->Vector().y == -1);
 }
 
+TEST_CASE("hints name a gamepad's buttons as they are printed") {
+    Peer peer({.name = "desk"});
+    Peer::Scope scope(peer);
+    REQUIRE(SDL_InitSubSystem(SDL_INIT_GAMECONTROLLER) == 0);
+    constexpr std::pair<uint16_t, uint16_t> Xbox{0x045e, 0x028e}, Switch{0x057e, 0x2009};
+    for (auto [vendor, product] : {Xbox, Switch}) {
+        SDL_VirtualJoystickDesc desc{.version = SDL_VIRTUAL_JOYSTICK_DESC_VERSION,
+                                     .type = SDL_JOYSTICK_TYPE_GAMECONTROLLER,
+                                     .naxes = 6,
+                                     .nbuttons = 15,
+                                     .vendor_id = vendor,
+                                     .product_id = product};
+        int index = SDL_JoystickAttachVirtualEx(&desc);
+        REQUIRE(index >= 0);
+        {
+            RealDevices devices;
+            SDL_Event event{.cdevice = {.type = SDL_CONTROLLERDEVICEADDED, .which = index}};
+            devices.Handle(event);
+            int id = SDL_JoystickGetDeviceInstanceID(index);
+            std::string names;
+            for (uint8_t button = SDL_CONTROLLER_BUTTON_A; button <= SDL_CONTROLLER_BUTTON_Y; ++button) {
+                event = {.cbutton = {.type = SDL_CONTROLLERBUTTONDOWN, .which = id, .button = button}};
+                devices.Handle(event);
+                peer.Frame(0.02);
+                for (const InputControl& control : Input::Current().Latest("Gamepad")->Controls())
+                    if (control.WasPressed()) names += control.Text();
+            }
+            CHECK(names == "ABXY");
+        }
+        SDL_JoystickDetachVirtual(index);
+    }
+    SDL_QuitSubSystem(SDL_INIT_GAMECONTROLLER);
+}
+
 TEST_CASE("while another window has the focus, nothing is held, and the mouse is not ours") {
     Peer peer({.name = "desk"});
     Peer::Scope scope(peer);
