@@ -29,7 +29,7 @@ struct PeerScreen {
     Event<> beforeDrawing;
     std::string file; // the file for the next frame
     int times = 1;
-    bool isHidden = false;
+    bool isHidden = false, isInterfaceHidden = false;
 
     Sharpness sharpness;
     double drawingSince = 0; // by the machine's clock; 0: the frame doesn't show how long one takes
@@ -80,6 +80,7 @@ void BeginFrame() {
     screen.drawingSince = isMeasured ? MachineSeconds() : 0;
 }
 void FinishFrame() {
+    s_screen->isInterfaceHidden = false;
     if (s_screen->drawingSince > 0) {
         GpuScope gpu;
         if (Graphics::GetDevice().isSoftware) {
@@ -145,6 +146,8 @@ std::shared_ptr<RenderTexture> Picture() {
 }
 
 void Hide() { s_screen->isHidden = true; }
+void HideAll() { s_screen->isHidden = s_screen->isInterfaceHidden = true; }
+bool ShowsInterface() { return !s_screen->isInterfaceHidden || !s_screen->file.empty(); }
 
 bool SaveNextFrame(std::string file, int times) {
     if (!Graphics::IsOpen()) return false;

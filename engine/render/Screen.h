@@ -19,8 +19,10 @@ void SetSize(int width, int height);
 // What the frame is drawn into; null without a device. Layout uses Size(), which can be smaller than this.
 std::shared_ptr<RenderTexture> Picture();
 
-// Nobody sees the next frame, so cameras without a target of their own pause.
+// Nobody sees the next frame, so cameras without a target of their own pause. The user interface goes on.
 void Hide();
+void HideAll(); // the interface pauses, too
+bool ShowsInterface();
 
 // Saves the next frame as a PNG file, with `times` as many pixels in each direction. False without a device.
 bool SaveNextFrame(std::string file, int times = 1);

@@ -217,7 +217,7 @@ void Window::Update() {
 
     // A window that seems out of sight still shows something, in case it isn't.
     _skipsPicture = IsMinimized() || (_isOutOfSight && Time::FrameNumber() % 3 != 0);
-    if (_skipsPicture) Screen::Hide();
+    if (_skipsPicture) Screen::HideAll();
     Vector2Int size = PictureSize();
     Vector2 screen = Screen::Size();
     if (float(size.x) == screen.x && float(size.y) == screen.y) return;

@@ -249,7 +249,7 @@ void Canvas::UpdateAll() {
 }
 
 void Canvas::DrawOnScreen() {
-    if (!Graphics::IsOpen()) return;
+    if (!Graphics::IsOpen() || !Screen::ShowsInterface()) return;
     std::vector<Canvas*> all;
     for (Canvas* canvas : s_canvases->active)
         if (canvas->kind == OnScreen && canvas->IsRoot() && !canvas->forcedOff) all.push_back(canvas);

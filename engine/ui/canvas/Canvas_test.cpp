@@ -106,6 +106,16 @@ TEST_CASE("a page shows boxes, three scripts and inline glyphs") {
     CHECK(ColorAt(image, {mark.rect.x + 121, mark.rect.y + 91}) == "#f9e1b8");
 }
 
+TEST_CASE("the interface is drawn over a hidden world, unless nobody sees the window either") {
+    Page page;
+    if (!page.Open()) return;
+    page.Add<UiImage>({0, 0, 100, 100}).color = *ParseColor("#f3efe6");
+    Screen::HideAll();
+    CHECK(ColorAt(page.Draw(), {50, 50}) != "#f3efe6");
+    Screen::Hide();
+    CHECK(ColorAt(page.Draw(), {50, 50}) == "#f3efe6");
+}
+
 TEST_CASE("groups, masks and order decide how much of an element can be seen") {
     Page page;
     if (!page.Open()) return;
