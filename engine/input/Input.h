@@ -38,6 +38,10 @@ public:
     CursorLock cursorLock = CursorLock::None;
     bool cursorVisible = true;
 
+    // Set in each frame by whoever wants typed text. Otherwise the window turns input methods off: one for
+    // Chinese, for example, keeps all letters for itself, and nobody could walk.
+    bool wantsText = false;
+
     // The last text copied. A window shares it with other programs.
     std::string clipboard;
 

@@ -6,6 +6,7 @@
 #include <SDL2/SDL.h>
 
 #include <string>
+#include <utility>
 
 namespace {
 
@@ -65,7 +66,6 @@ const char* PadLayout(int index) {
 RealDevices::RealDevices()
     : _keyboard(Input::Current().Add("Keyboard")), _mouse(Input::Current().Add("Mouse")) {
     NameKeys();
-    SDL_StartTextInput();
 }
 
 RealDevices::~RealDevices() {
@@ -78,6 +78,12 @@ void RealDevices::NameKeys() {
         bool typesCharacter = code > ' ' && !(code & SDLK_SCANCODE_MASK) && code != SDLK_DELETE;
         if (control.key != Key::None && typesCharacter) _keyboard.SetLabel(control.key, SDL_GetKeyName(code));
     }
+}
+
+void RealDevices::FollowTyping() {
+    bool wantsText = std::exchange(Input::Current().wantsText, false);
+    if (bool(SDL_IsTextInputActive()) == wantsText) return;
+    wantsText ? SDL_StartTextInput() : SDL_StopTextInput();
 }
 
 void RealDevices::SetFocus(bool hasFocus) {

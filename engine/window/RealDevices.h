@@ -17,6 +17,8 @@ public:
     // False for an event that has nothing to do with input.
     bool Handle(const SDL_Event& event);
 
+    // Once a frame: turns input methods on or off.
+    void FollowTyping();
     // While other windows have the focus, nothing is held and the mouse is theirs.
     void SetFocus(bool hasFocus);
     // For a window with a new size: without moving, the mouse is at another place in the picture.

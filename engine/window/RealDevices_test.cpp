@@ -117,3 +117,14 @@ TEST_CASE("while another window has the focus, nothing is held, and the mouse is
     press();
     CHECK(isUsed() == std::pair(true, true));
 }
+
+TEST_CASE("input methods only get the keys while somebody wants text") {
+    Peer peer({.name = "desk"});
+    Peer::Scope scope(peer);
+    RealDevices devices;
+    for (bool wantsText : {false, true, true, false}) {
+        Input::Current().wantsText = wantsText;
+        devices.FollowTyping();
+        CHECK(bool(SDL_IsTextInputActive()) == wantsText);
+    }
+}

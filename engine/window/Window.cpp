@@ -212,6 +212,7 @@ void Window::Update() {
         }
     });
     FollowCursor();
+    _devices->FollowTyping();
     if (const std::string& copied = Input::Current().clipboard; copied != _clipboard)
         SDL_SetClipboardText((_clipboard = copied).c_str());
 

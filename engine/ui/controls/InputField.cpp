@@ -78,6 +78,7 @@ bool InputField::Strikes(Key key) {
 
 void InputField::ReadKeys() {
     Input& input = Input::Current();
+    input.wantsText = true;
     bool marks = input.IsHeld(Key::LeftShift) || input.IsHeld(Key::RightShift);
     bool commands = input.IsHeld(Key::LeftCtrl) || input.IsHeld(Key::RightCtrl);
     int first = std::min(_caret, _mark), last = std::max(_caret, _mark);

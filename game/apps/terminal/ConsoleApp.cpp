@@ -53,7 +53,8 @@ bool ConsoleApp::Pick() {
 }
 
 bool ConsoleApp::Edit() {
-    const Input& input = Input::Current();
+    Input& input = Input::Current();
+    input.wantsText = true;
     std::string before = _input;
     for (char c : UpperCase(std::exchange(_typed, "")))
         if (c >= ' ' && c <= '~' && _input.size() < size_t(maxInput)) _input += c;
