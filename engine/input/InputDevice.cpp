@@ -23,6 +23,12 @@ InputControl::InputControl(InputDevice& device, const InputControl* parent, cons
       kind(layout.kind), key(layout.key), _label(layout.label), _shortLabel(layout.shortLabel),
       _direction(direction) {}
 
+std::string InputControl::LatinLetter() const {
+    const std::string& text = _label.size() == 1 ? _label : name;
+    bool isLetter = key != Key::None && text.size() == 1 && std::isalpha(uint8_t(text[0]));
+    return std::string(isLetter, char(std::toupper(uint8_t(text[0]))));
+}
+
 std::string InputControl::Text() const {
     std::string own = _shortLabel.empty() ? _label : _shortLabel;
     return parent ? parent->Text() + " " + own : own;

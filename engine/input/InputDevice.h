@@ -52,6 +52,9 @@ public:
 
     // The character that a key types on the current keyboard layout, or its name.
     const std::string& Label() const { return _label; }
+    // The capital letter that a key types, or "". A key without a Latin letter uses its name, which is the letter
+    // on an English keyboard.
+    std::string LatinLetter() const;
     std::string Text() const; // the shorter one, including its stick's or wheel's: "A", "D-Pad Up"
 
     float Value() const { return _value.x; }

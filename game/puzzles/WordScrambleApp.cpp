@@ -135,21 +135,13 @@ bool WordScrambleApp::ClaimsKey(Key key) const {
     return IsBuilt() && !IsCompleted() && ((key >= Key::A && key <= Key::Z) || key == Key::Backspace);
 }
 
-// The letter that a key types. A key without a Latin letter uses its name, which is the letter on an English
-// keyboard.
-static std::string LetterOf(const InputControl& key) {
-    const std::string& text = key.Label().size() == 1 ? key.Label() : key.name;
-    bool isLetter = key.key != Key::None && text.size() == 1 && std::isalpha(uint8_t(text[0]));
-    return std::string(isLetter, char(std::toupper(uint8_t(text[0]))));
-}
-
 void WordScrambleApp::OnLocalUserChanged(bool active) {
     Super::OnLocalUserChanged(active);
     _typed.clear();
     Input::Current().buttonPressed.Remove(this);
     if (active)
         Input::Current().buttonPressed.Add(this,
-                                           [this](const InputControl& key) { _typed += LetterOf(key); });
+                                           [this](const InputControl& key) { _typed += key.LatinLetter(); });
 }
 
 void WordScrambleApp::OnStationInput(const StationInput&) {

@@ -29,11 +29,18 @@ bool ConsoleApp::ClaimsKey(Key key) const {
 }
 
 void ConsoleApp::OnLocalUserChanged(bool active) {
+    Input& input = Input::Current();
     _typed.clear();
-    Input::Current().textTyped.Remove(this);
+    _key = nullptr;
+    input.buttonPressed.Remove(this);
+    input.textTyped.Remove(this);
     if (!active) return;
-    Input::Current().textTyped.Add(this, [this](std::string_view text) {
-        if (HasInput()) _typed += text;
+    input.buttonPressed.Add(this, [this](const InputControl& key) { _key = &key; });
+    input.textTyped.Add(this, [this](std::string_view text) {
+        if (!HasInput()) return;
+        // Commands are Latin. On a Russian keyboard, for example, the Latin letter beside its own counts.
+        bool isForeign = text.size() > 1 && _key && _key->IsHeld();
+        _typed += isForeign ? _key->LatinLetter() : std::string(text);
     });
 }
 

@@ -94,6 +94,7 @@ private:
     Sync<std::string> _syncInput{this, &ConsoleApp::MarkDirty};
 
     std::string _input, _typed, _lastCommand;
+    const InputControl* _key = nullptr; // pressed last
     double _backspaceAt = 0;
     int _pick = -1; // the command that a gamepad has chosen
 

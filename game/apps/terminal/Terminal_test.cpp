@@ -139,6 +139,15 @@ TEST_CASE("the console answers what is typed there, and does what it was asked t
     host.Do([&] { FinanceManager::Credit(guest.Player()->steamId, 123456789, "", "Reason_Deposit_Payout"); });
     CHECK(has(run("ledger"), "$1,234,587.89"));
 
+    // A Russian keyboard has Latin letters beside its own.
+    for (auto [key, letter] : {std::pair(Key::B, "и"), {Key::O, "щ"}, {Key::T, "е"}, {Key::S, "ы"}}) {
+        guest.Hold(key);
+        guest.Do([&] { Input::Current().Type(letter); });
+        guest.Release(key);
+        crew.Frame();
+    }
+    CHECK(has(run(""), "FACS> BOTS"));
+
     // Nobody else can type here.
     host.Do([&] { console.On<ConsoleApp>(host)->Send<&ConsoleApp::CmdSubmit>(std::string("CLEAR")); });
     crew.Run(0.3);
