@@ -162,6 +162,7 @@ private:
     Vector2 ReadLook();
     bool ReadSprint(Vector2 move);
     bool ReadCrouch();
+    float ReadScroll(const InputAction& action);
     CharacterInput ReadCharacterInput();
     void UpdateItems(); // and the hands that use them
 
@@ -212,6 +213,7 @@ private:
     bool _sprintLatched = false, _crouchLatched = false;
     int64_t _sprintReadFrame = -1, _crouchReadFrame = -1;
     bool _crouchHeldThroughExit = false; // when leaving a station; ignored until released
+    float _notches = 0;                  // the part of one by which a wheel has been turned
 
     double _cameraStateSendTimer = 0;
 

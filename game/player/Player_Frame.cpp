@@ -11,6 +11,8 @@
 #include "game/player/motor/PlayerLadder.h"
 #include "game/settings/PlayerOptions.h"
 
+#include <cmath>
+
 namespace {
 constexpr double CameraStateInterval = 1.0 / 30;
 constexpr float RemoteCameraSmoothSpeed = 15;
@@ -47,11 +49,14 @@ void Player::Update() {
     RelayCameraState();
 }
 
-// A wheel steps in each frame in which it moves, a button once per press.
-static float ScrollStep(const InputAction& action) {
+// A wheel steps once per notch, a button once per press. Some wheels, and touchpads, send many small parts of a notch.
+float Player::ReadScroll(const InputAction& action) {
     bool isWheel = action.ActiveControl() && action.ActiveControl()->kind == ControlKind::Axis;
-    if (isWheel) return action.Value();
-    return action.WasPressed() ? action.VectorWithTaps().x : 0;
+    if (!isWheel) return action.WasPressed() ? action.VectorWithTaps().x : 0;
+    if (action.Value() * _notches < 0) _notches = 0; // the other way
+    float whole = std::trunc(_notches += action.Value());
+    _notches -= whole;
+    return whole;
 }
 
 void Player::UpdateItems() {
@@ -67,7 +72,7 @@ void Player::UpdateItems() {
                                   .drop = actions.DropItem.WasPressed(),
                                   .dropHeld = actions.DropItem.IsHeld(),
                                   .dropReleased = actions.DropItem.WasReleased(),
-                                  .scroll = ScrollStep(actions.ScrollStep)};
+                                  .scroll = ReadScroll(actions.ScrollStep)};
     const InputAction* slots[] = {&actions.Slot1, &actions.Slot2, &actions.Slot3, &actions.Slot4};
     for (int i = 0; i < 4; ++i)
         if (slots[i]->WasPressed()) input.slot = i;

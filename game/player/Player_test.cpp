@@ -165,15 +165,20 @@ TEST_CASE("a button steps to the next pocket once per press, a wheel once per no
     me.Press("rightShoulder"), me.Press("rightShoulder", false); // between two frames
     CHECK(steps(20) == 1);
 
-    int notches = 0;
-    for (int frame = 0; frame < 3; ++frame) {
-        me.Do([] {
-            for (auto& device : Input::Current().Devices())
-                if (device->layout.Is("Mouse")) device->Set("scroll", {0, -1});
-        });
-        notches += steps(1);
-    }
-    CHECK(notches == 3);
+    auto turnWheel = [&](int frames, float notches) {
+        int count = 0;
+        for (int frame = 0; frame < frames; ++frame) {
+            me.Do([&] {
+                for (auto& device : Input::Current().Devices())
+                    if (device->layout.Is("Mouse")) device->Set("scroll", {0, notches});
+            });
+            count += steps(1);
+        }
+        return count;
+    };
+    CHECK(turnWheel(3, -1) == 3);
+    CHECK(turnWheel(20, -0.125f) == 2); // a touchpad
+    CHECK(turnWheel(1, 1) == 1);
 
     me.Do([] {
         InputAction& step = Player::Local()->GameplayInput()->ScrollStep;
