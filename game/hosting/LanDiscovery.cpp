@@ -3,7 +3,6 @@
 #include "engine/base/Log.h"
 #include "engine/data/Preferences.h"
 #include "engine/data/Wire.h"
-#include "engine/input/Input.h"
 #include "engine/math/Random.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/objects/GameObject.h"
@@ -212,7 +211,7 @@ Routine LANDiscovery::FindAndJoin() {
     auto first = [this] { return std::ranges::find_if(DiscoveredServers, &Response::HasAnswered); };
     for (double end = Time::Unscaled() + Patience; first() == DiscoveredServers.end();) {
         co_await NextFrame{};
-        bool leaves = Input::Current().WasPressed(Key::Escape);
+        bool leaves = LoadingScreen::AsksToLeave();
         if (!leaves && Time::Unscaled() < end) continue;
         StopSearching();
         leaves ? screen.Hide() : screen.ShowError("Error_NoGameFound");

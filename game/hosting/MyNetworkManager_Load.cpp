@@ -3,7 +3,6 @@
 
 #include "engine/base/Log.h"
 #include "engine/data/Format.h"
-#include "engine/input/Input.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
@@ -102,7 +101,7 @@ Routine MyNetworkManager::ConnectLoadRoutine() {
     for (;; co_await NextFrame{}) { // at the latest until the client disconnects
         // A host could keep the connection open and never send its world. Players must be able to leave without
         // quitting.
-        if (!isHost && Input::Current().WasPressed(Key::Escape)) {
+        if (!isHost && LoadingScreen::AsksToLeave()) {
             ReturnToMenu();
             co_return;
         }

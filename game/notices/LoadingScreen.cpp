@@ -1,6 +1,7 @@
 #include "game/notices/LoadingScreen.h"
 
 #include "engine/base/Log.h"
+#include "engine/input/Input.h"
 #include "engine/math/Random.h"
 #include "engine/objects/Peer.h"
 
@@ -26,3 +27,9 @@ void LoadingScreen::ShowError(std::string key) {
 }
 
 void LoadingScreen::Hide() { _visible = false; }
+
+bool LoadingScreen::AsksToLeave() {
+    const Input& input = Input::Current();
+    const InputDevice* pad = input.Latest("Gamepad");
+    return input.WasPressed(Key::Escape) || (pad && pad->Find("start")->WasPressed());
+}

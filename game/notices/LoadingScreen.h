@@ -14,6 +14,9 @@ public:
     void SetStatus(std::string status) { _status = std::move(status); }
     void SetProgress(float progress) { _progress = progress; }
 
+    // The key or button that opens menus: players who wait for others can go back.
+    static bool AsksToLeave();
+
     bool IsVisible() const { return _visible; }
     const std::string& Status() const { return _status; }
     const std::string& Message() const { return _message; } // a different one each time the screen is shown

@@ -327,15 +327,17 @@ TEST_CASE("nobody has to wait for a host that never sends its world") {
     TestContent content = SmallFacility("Cargo");
     SessionCrew crew(1, content.path);
     crew.Host().Do([] { GameObject::Find<Cargo>()->piecesLeft = 0; });
-    SessionMember& joiner = crew.Join();
-    crew.Run(200);
-    auto waits = [&] { return joiner.Do([] { return LoadingScreen::Current().IsVisible(); }); };
-    CHECK(waits());
-    joiner.Do([] { Input::Current().Add("Keyboard").Set(Key::Escape, 1); });
-    crew.Run(1);
-    CHECK(!waits());
-    CHECK(!joiner.Do(&NetworkClient::IsActive));
-    CHECK(joiner.Error().empty());
+    for (auto [device, button] : {std::pair("Keyboard", "escape"), {"Gamepad", "start"}}) {
+        SessionMember& joiner = crew.Join();
+        crew.Run(200);
+        auto waits = [&] { return joiner.Do([] { return LoadingScreen::Current().IsVisible(); }); };
+        CHECK(waits());
+        joiner.Do([&] { Input::Current().Add(device).Set(button, 1); });
+        crew.Run(1);
+        CHECK(!waits());
+        CHECK(!joiner.Do(&NetworkClient::IsActive));
+        CHECK(joiner.Error().empty());
+    }
 }
 
 TEST_CASE("latecomers to the facility find the egg as the others have left it") {
