@@ -37,8 +37,7 @@ void BrickApp::ServerOnLogout() {
 // Playing
 
 bool BrickApp::ClaimsKey(Key key) const {
-    static const Key claimed[] = {Key::Space, Key::Enter,     Key::NumpadEnter, Key::A,
-                                  Key::D,     Key::LeftArrow, Key::RightArrow};
+    static const Key claimed[] = {Key::Space, Key::Enter, Key::NumpadEnter, Key::LeftArrow, Key::RightArrow};
     return LoggedIn() && std::find(std::begin(claimed), std::end(claimed), key) != std::end(claimed);
 }
 
@@ -46,8 +45,8 @@ void BrickApp::HandleInput() {
     const Input& input = Input::Current();
     bool confirms = PadConfirmPressed() || input.WasPressed(Key::Space) || input.WasPressed(Key::Enter) ||
                     input.WasPressed(Key::NumpadEnter);
-    bool right = PadHeld.x > 0 || input.IsHeld(Key::D) || input.IsHeld(Key::RightArrow);
-    bool left = PadHeld.x < 0 || input.IsHeld(Key::A) || input.IsHeld(Key::LeftArrow);
+    bool right = PadHeld.x > 0 || input.IsHeld(Key::RightArrow);
+    bool left = PadHeld.x < 0 || input.IsHeld(Key::LeftArrow);
     BrickGame::Phase before = _game.phase;
     Play(int(right) - int(left), confirms);
     if (_game.phase != before || Time::Unscaled() >= _nextSnapshot) SendSnapshot();

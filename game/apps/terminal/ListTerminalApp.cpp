@@ -49,26 +49,25 @@ int ListTerminalApp::SelectedRow() const {
 // Browsing
 
 bool ListTerminalApp::ClaimsKey(Key key) const {
-    static const Key claimed[] = {Key::Space,   Key::Enter,     Key::A,         Key::D,
-                                  Key::S,       Key::W,         Key::LeftArrow, Key::RightArrow,
-                                  Key::UpArrow, Key::DownArrow, Key::Backspace, Key::NumpadEnter};
+    static const Key claimed[] = {Key::Space,     Key::Enter,      Key::NumpadEnter, Key::Backspace,
+                                  Key::LeftArrow, Key::RightArrow, Key::UpArrow,     Key::DownArrow};
     return LoggedIn() && std::find(std::begin(claimed), std::end(claimed), key) != std::end(claimed);
 }
 
 static bool Pressed(auto... keys) { return (Input::Current().WasPressed(keys) || ...); }
-static bool Held(Key a, Key b) { return Input::Current().IsHeld(a) || Input::Current().IsHeld(b); }
+static bool Held(Key key) { return Input::Current().IsHeld(key); }
 
 // Once when a key goes down, and repeatedly while it is held.
 int ListTerminalApp::ReadSteps() {
-    bool up = PadPressed.y > 0 || Pressed(Key::W, Key::UpArrow);
-    bool down = PadPressed.y < 0 || Pressed(Key::S, Key::DownArrow);
+    bool up = PadPressed.y > 0 || Pressed(Key::UpArrow);
+    bool down = PadPressed.y < 0 || Pressed(Key::DownArrow);
     double now = Time::Unscaled();
     if (up || down) {
         _repeatAt = now + repeatDelay;
         return _repeatDir = up ? -1 : 1;
     }
-    bool isHeld = _repeatDir < 0 ? PadHeld.y > 0 || Held(Key::W, Key::UpArrow)
-                                 : PadHeld.y < 0 || Held(Key::S, Key::DownArrow);
+    bool isHeld =
+        _repeatDir < 0 ? PadHeld.y > 0 || Held(Key::UpArrow) : PadHeld.y < 0 || Held(Key::DownArrow);
     if (!isHeld) _repeatDir = 0;
     if (_repeatDir == 0 || now < _repeatAt) return 0;
     _repeatAt = now + repeatInterval;
@@ -77,8 +76,8 @@ int ListTerminalApp::ReadSteps() {
 
 void ListTerminalApp::HandleInput() {
     bool changed = Move(ReadSteps());
-    if (PadPressed.x < 0 || Pressed(Key::A, Key::LeftArrow)) changed |= SwitchTab(-1);
-    if (PadPressed.x > 0 || Pressed(Key::D, Key::RightArrow)) changed |= SwitchTab(1);
+    if (PadPressed.x < 0 || Pressed(Key::LeftArrow)) changed |= SwitchTab(-1);
+    if (PadPressed.x > 0 || Pressed(Key::RightArrow)) changed |= SwitchTab(1);
     changed |= OpenOrClose();
     if (!changed) return;
     MarkDirty();

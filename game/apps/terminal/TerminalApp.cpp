@@ -139,6 +139,8 @@ void TerminalApp::ReadPad() {
     if (CountsAsPad(actions.Move)) way = way + actions.Move.VectorWithTaps();
     auto direction = [](float tilt) { return int(tilt > 0.5f) - int(tilt < -0.5f); };
     Pad held{direction(way.x), direction(way.y)};
+    // What is pressed again counts again, even if no frame saw it released.
+    if (actions.Move.WasPressed() || actions.StationDPad.WasPressed()) PadHeld = {};
     PadPressed = {held.x != PadHeld.x ? held.x : 0, held.y != PadHeld.y ? held.y : 0};
     PadHeld = held;
 }

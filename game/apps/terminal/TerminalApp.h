@@ -50,7 +50,7 @@ protected:
     struct Pad {
         int x = 0, y = 0; // −1, 0 or 1
     };
-    Pad PadHeld, PadPressed;
+    Pad PadHeld, PadPressed; // the keys that walk count, too, unless keys are text
     bool PadConfirmPressed() const { return PadConfirm(); } // by a key too, unless keys are text
     bool PadButtonConfirmPressed() const;                   // by a gamepad
 

@@ -10,6 +10,7 @@
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
 #include "game/economy/FinanceManager.h"
+#include "game/input/InputRebinding.h"
 #include "game/player/PlayerController.h"
 #include "game/player/testing/TakePicture.h"
 
@@ -107,6 +108,44 @@ TEST_CASE("everyone sees what is read at a terminal, and nobody else can turn it
         guest.Do([&] { LyingHost::Tell(*mail.On<ListTerminalApp>(guest), OpenTab, tab); });
         crew.Run(0.1);
         CHECK(shows(mail, guest, tab < 0 ? "Nobody has written to you" : "0001/"));
+    }
+}
+
+TEST_CASE("terminals obey players who have chosen other controls") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    Desk records(crew, "records-terminal");
+    auto shows = [&](const char* text) { return ScreenOf(records, host).find(text) != std::string::npos; };
+    auto press = [&](const char* button) {
+        host.Press(button), crew.Run(0.1);
+        host.Press(button, false), crew.Run(1);
+    };
+    for (const char* crouch : {"buttonSouth", "buttonEast"}) { // which leaves while B doesn't jump
+        host.Do([&] {
+            InputRebinding::Apply(fmt::format(R"({{"bindings":[
+                {{"action":"","id":"gameplay-move-key-up","path":"<Keyboard>/e"}},
+                {{"action":"","id":"gameplay-move-key-left","path":"<Keyboard>/s"}},
+                {{"action":"","id":"gameplay-move-key-down","path":"<Keyboard>/d"}},
+                {{"action":"","id":"gameplay-move-key-right","path":"<Keyboard>/f"}},
+                {{"action":"","id":"gameplay-jump-pad","path":"<Gamepad>/buttonEast"}},
+                {{"action":"","id":"gameplay-crouch-pad","path":"<Gamepad>/{}"}}]}})",
+                                              crouch));
+        });
+        records.SitDown(host);
+        crew.Run(1);
+        for (auto [key, row] : {std::pair(Key::D, "0002/3377"),
+                                {Key::D, "0003/3377"},
+                                {Key::E, "0002/3377"},
+                                {Key::F, "0001/0020"},
+                                {Key::S, "0002/3377"}}) {
+            host.Tap(key);
+            crew.Run(0.3);
+            CHECK_MESSAGE(shows(row), int(key));
+        }
+        press("buttonEast");
+        CHECK(shows("Crew 162,294"));
+        press("buttonSouth");
+        CHECK(shows("Nobody is logged in"));
     }
 }
 
