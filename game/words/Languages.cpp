@@ -3,6 +3,7 @@
 #include "engine/data/Unicode.h"
 
 #include <cstdlib>
+#include <sstream>
 
 static constexpr Language s_languages[] = {
     {"ENGLISH", "en-US", "English", "english", "", "en"},
@@ -38,16 +39,29 @@ const Language* Language::FindSteam(std::string_view steamName) {
     return nullptr;
 }
 
-std::string_view SystemLanguage() {
-    std::string_view setting;
-    for (const char* name : {"LANG", "LC_MESSAGES", "LC_ALL"})
-        if (const char* value = std::getenv(name); value && *value) setting = value;
+// "" if the game doesn't have it.
+static std::string_view FindSystem(std::string_view setting) {
     for (const char* region : {"zh_HK", "zh_MO"}) // where Chinese is written as in Taiwan
         if (setting.starts_with(region)) setting = "zh_TW";
-    std::string_view found = "ENGLISH";
+    std::string_view found;
     for (const Language& language : s_languages) // a longer code comes later and wins
         if (!language.systemCode.empty() && setting.starts_with(language.systemCode)) found = language.id;
     return found;
+}
+
+std::string_view SystemLanguage() {
+    std::string settings;
+    for (const char* name : {"LANG", "LC_MESSAGES", "LC_ALL"})
+        if (const char* value = std::getenv(name); value && *value) settings = value;
+    // Some desktops keep the language apart, as a list with the best first: "ca:es:en". Programs ignore it if the
+    // rest is set to "C", which means plain English.
+    const char* languages = std::getenv("LANGUAGE");
+    bool isPlain = settings.empty() || settings == "POSIX" || settings.starts_with("C");
+    if (languages && !isPlain) settings = languages + (":" + settings);
+    std::istringstream each(settings);
+    for (std::string setting; std::getline(each, setting, ':');)
+        if (std::string_view found = FindSystem(setting); !found.empty()) return found;
+    return "ENGLISH";
 }
 
 std::string Pseudolocalize(std::string_view text) {

@@ -293,6 +293,27 @@ TEST_CASE("a text follows the language, and becomes plain where its font lacks l
     CHECK(plain("Fonts/Japanese", "istanbul", TextCase::Upper) == "Istanbul");
 }
 
+TEST_CASE("the first language is the one that the desktop is set to") {
+    struct Variable {
+        const char* name;
+        std::string before = std::getenv(name) ? std::getenv(name) : "";
+        ~Variable() { setenv(name, before.c_str(), 1); }
+    } locale{"LC_ALL"}, list{"LANGUAGE"};
+    struct {
+        const char *locale, *languages, *expected;
+    } cases[] = {{"de_AT.UTF-8", "", "GERMAN"},
+                 {"zh_HK.UTF-8", "", "CHINESE_TRAD"},
+                 {"fi_FI.UTF-8", "", "ENGLISH"},
+                 {"en_US.UTF-8", "ca:fr:en", "FRENCH"},
+                 {"de_DE.UTF-8", "en_GB:de", "ENGLISH"},
+                 {"pl_PL.UTF-8", "ca", "POLISH"},
+                 {"C.UTF-8", "pl", "ENGLISH"}};
+    for (auto [system, languages, expected] : cases) {
+        setenv(locale.name, system, 1), setenv(list.name, languages, 1);
+        CHECK(SystemLanguage() == expected);
+    }
+}
+
 TEST_CASE("players who never chose a language play in Steam's, if the game has it") {
     struct : PlayersPlatform {
         std::string language;
