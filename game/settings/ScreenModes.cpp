@@ -57,9 +57,16 @@ int ScreenModes::Find(Vector2Int size) {
     return indexOf(_desktop.size);
 }
 
+Vector2Int ScreenModes::PictureSize(int index, WindowMode mode) const {
+    Vector2Int size = _offered[size_t(index)].size, display = _desktop.size;
+    if (mode != WindowMode::Borderless) return size;
+    float scale = Min(float(size.x) / float(display.x), float(size.y) / float(display.y));
+    return {RoundToInt(float(display.x) * scale), RoundToInt(float(display.y) * scale)};
+}
+
 bool ScreenModes::Request(int index, WindowMode mode) {
     Window& window = *Window::Current();
-    DisplayMode wanted = _offered[size_t(index)];
+    DisplayMode wanted{PictureSize(index, mode), _offered[size_t(index)].refreshRate};
     if (wanted.size == _requestedSize && mode == _requestedMode) return false;
     _requestedSize = wanted.size, _requestedMode = mode;
     if (window.PictureSize() != wanted.size || window.Mode() != mode) window.SetMode(mode, wanted);

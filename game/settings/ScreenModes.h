@@ -13,6 +13,9 @@ public:
     const std::vector<DisplayMode>& Offered() const { return _offered; } // the largest first
     int Find(Vector2Int size); // the desktop's if that size isn't offered
 
+    // What is drawn then. A borderless picture fills the display, so one of another shape would be stretched.
+    Vector2Int PictureSize(int index, WindowMode mode) const;
+
     // False if that is what was requested last time.
     bool Request(int index, WindowMode mode);
     void ForgetRequest() { _requestedSize = {}; }

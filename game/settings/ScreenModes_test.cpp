@@ -24,6 +24,9 @@ TEST_CASE(
         for (int i = 0; i < 2; ++i) CHECK(modes.Find({1024, 768}) == 1);
         CHECK(warnings == 1);
     }
+    ScreenModes square({{{1280, 1024}, 60}}, desktop);
+    CHECK(square.PictureSize(1, WindowMode::Exclusive) == Vector2Int(1280, 1024));
+    CHECK(square.PictureSize(1, WindowMode::Borderless) == Vector2Int(1280, 720)); // not stretched
     CHECK(Text(ScreenModes({desktop}, desktop).Offered()) ==
           "1920x1080@60 1632x918@60 1440x810@60 1280x720@60 960x540@60 ");
 }
