@@ -4,6 +4,7 @@
 #include "engine/input/Rebinding.h"
 #include "engine/objects/FrameOrder.h"
 #include "engine/objects/Peer.h"
+#include "engine/objects/Time.h"
 
 static PeerLocal<Input> s_input;
 
@@ -128,6 +129,7 @@ void Input::Apply(InputControl& control, Vector2 value) {
 
     ++_change;
     control.device._lastUse = _change;
+    _lastUse = Time::Unscaled();
     std::vector<InputControl*> pressed;
     for (auto& [each, next] : writes) {
         bool wasHeld = each->_held;

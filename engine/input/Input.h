@@ -55,6 +55,8 @@ public:
     // The most recently used device of that kind, or null: "Keyboard", "Mouse", "Gamepad".
     const InputDevice* Latest(std::string_view kind) const;
 
+    double LastUse() const { return _lastUse; } // of any device, on the clock Time::Unscaled
+
     // For keys without actions. False if there is no keyboard.
     bool IsHeld(Key key) const;
     bool WasPressed(Key key) const;
@@ -84,6 +86,7 @@ private:
     std::vector<std::unique_ptr<InputDevice>> _devices;
     std::vector<Change> _queue;
     uint64_t _change = 0;
+    double _lastUse = 0;
 
     std::vector<ActionSet*> _sets;
     std::vector<std::pair<std::shared_ptr<InputAction>, ActionPhase>>

@@ -31,6 +31,7 @@ SDL_Window* OpenDesktop(const std::string& title, Vector2Int size) {
             what + (reason.empty() ? "" : " (" + reason + ")") +
             ". Start the game from a desktop with OpenGL 4.3, or without a window: ./play --headless");
     };
+    SDL_SetHint(SDL_HINT_APP_NAME, title.c_str()); // desktops say who keeps the screen on
     SDL_SetHint(SDL_HINT_VIDEO_HIGHDPI_DISABLED, "0");
     if (SDL_Init(SDL_INIT_VIDEO | SDL_INIT_GAMECONTROLLER) != 0) fail("There is no display for a window");
     // Without a desktop, SDL pretends to have one that nobody can see.
@@ -247,6 +248,8 @@ void Window::FollowCursor() {
     if (!locked && isShown != input.cursorVisible)
         SDL_ShowCursor(input.cursorVisible ? SDL_ENABLE : SDL_DISABLE);
 }
+
+void Window::KeepScreenOn(bool on) { on ? SDL_DisableScreenSaver() : SDL_EnableScreenSaver(); }
 
 void Window::Present() {
     // There is no display to set the pace.

@@ -38,6 +38,7 @@ public:
     std::vector<DisplayMode> DisplayModes() const; // that the display offers
     DisplayMode Desktop() const;
     void SetSwapInterval(int interval); // 0: as fast as possible, 1: with the display, 2: every other time
+    void KeepScreenOn(bool on);         // otherwise the desktop can lock it, and let the computer sleep
     bool HasFocus() const;
     bool IsMinimized() const;
 
