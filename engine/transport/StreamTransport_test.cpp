@@ -501,7 +501,10 @@ namespace {
 // Its computer, or the router before it, can give it another address while it is connected.
 struct RoamingTransport : MemoryTransport {
     using MemoryTransport::MemoryTransport;
-    ~RoamingTransport() override { Shutdown(); }         // while its places still exist
+    ~RoamingTransport() override { // while its places still exist
+        onClientDisconnected = [] {};
+        Shutdown();
+    }
     std::vector<std::unique_ptr<DatagramSocket>> places; // it sends from the last one
     bool hearsAtAll = false;                             // as with a cable beside the Wi-Fi
     std::function<void(const Address& to, Transport::Bytes datagram)> eavesdropper = [](auto&&...) {};
