@@ -109,6 +109,43 @@ TEST_CASE("preferences outlive their object once flushed") {
     CHECK(ReadTextFile(path + ".corrupt") == "{broken");
 }
 
+TEST_CASE("two programs keep each other's preferences") {
+    Folder folder;
+    std::string path = folder / "preferences.json";
+    std::filesystem::create_directory(folder.path);
+    Preferences one(path), other(path);
+    one.Set("address", "10.0.0.1");
+    one.Set("gone", "x");
+    one.SetGuarded("key", "secret");
+    CHECK(one.Flush());
+    other.Set("day", "3");
+    CHECK(other.Flush());
+    one.Erase("gone");
+    CHECK(one.Flush());
+    other.Update([&] {
+        CHECK(!other.Find("gone"));
+        other.Set("day", *other.Find("day") + "0");
+    });
+    for (const char* file : {"preferences.json", "preferences.json.copy"}) {
+        Preferences now(folder / file);
+        CHECK(!now.Find("gone"));
+        for (auto [name, value] : {std::pair("address", "10.0.0.1"), {"day", "30"}, {"key", "secret"}}) {
+            REQUIRE(now.Find(name));
+            CHECK(*now.Find(name) == value);
+        }
+    }
+
+    // What one of them can't read any more, it still knows.
+    LogListener quiet([](LogLevel, std::string_view) {});
+    for (const char* damage : {"{broken", R"({"key": "secre", "key.sum": "x"})"}) {
+        for (const char* file : {"preferences.json", "preferences.json.copy"})
+            ReplaceFile(folder / file, AsBytes(damage));
+        other.Set("day", "31");
+        CHECK(other.Flush());
+        CHECK(*Preferences(path).Find("key") == "secret");
+    }
+}
+
 TEST_CASE("the machine describes itself") {
     const Machine& machine = Machine::This();
     CHECK(machine.system.find("Linux") != std::string::npos);

@@ -25,30 +25,32 @@ uint64_t Stored(const char* key) {
     return id ? Parse<uint64_t>(*id).value_or(0) : 0;
 }
 
+// Two games that a player starts at once have to find the same id and key.
 const Identity& Own() {
     Identity& own = *s_own;
     if (own.id != 0) return own;
-    own.id = LocalPlayerIdentity::GetSteamId();
-    const bool hasSteam = own.id != 0;
-    if (!hasSteam) own.id = Stored(PrefKey);
-    if (own.id == 0) {
-        own.id = LocalPlayerIdentity::GenerateFallbackId();
-        LogInfo("[LocalPlayerIdentity] Steam unavailable, generated id {}", own.id);
-    }
-
     Preferences& preferences = Peer::Current().GetPreferences();
-    const std::string* key = preferences.Find(SigningKey);
-    if (auto known = PlayerProof::ReadKey(key ? *key : ""))
-        own.signingKey = *known;
-    else
-        FillWithSecretBytes(own.signingKey);
+    preferences.Update([&] {
+        own.id = LocalPlayerIdentity::GetSteamId();
+        const bool hasSteam = own.id != 0;
+        if (!hasSteam) own.id = Stored(PrefKey);
+        if (own.id == 0) {
+            own.id = LocalPlayerIdentity::GenerateFallbackId();
+            LogInfo("[LocalPlayerIdentity] Steam unavailable, generated id {}", own.id);
+        }
 
-    // Older versions stored bare ids, without a key or checksums.
-    bool isNew = preferences.SetGuarded(hasSteam ? SteamKey : PrefKey, std::to_string(own.id));
-    isNew |= preferences.SetGuarded(SigningKey, ToBase64(own.signingKey));
-    if (uint64_t other = LocalPlayerIdentity::GetOtherId())
-        isNew |= preferences.SetGuarded(hasSteam ? PrefKey : SteamKey, std::to_string(other));
-    if (isNew) preferences.Flush();
+        const std::string* key = preferences.Find(SigningKey);
+        if (auto known = PlayerProof::ReadKey(key ? *key : ""))
+            own.signingKey = *known;
+        else
+            FillWithSecretBytes(own.signingKey);
+
+        // Older versions stored bare ids, without a key or checksums.
+        preferences.SetGuarded(hasSteam ? SteamKey : PrefKey, std::to_string(own.id));
+        preferences.SetGuarded(SigningKey, ToBase64(own.signingKey));
+        if (uint64_t other = LocalPlayerIdentity::GetOtherId())
+            preferences.SetGuarded(hasSteam ? PrefKey : SteamKey, std::to_string(other));
+    });
     return own;
 }
 }

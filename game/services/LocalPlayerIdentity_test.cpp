@@ -39,6 +39,16 @@ TEST_CASE("a player's id is Steam's, or otherwise the one that this machine keep
     }
 }
 
+TEST_CASE("two games that are first started at the same time have the same player") {
+    TemporaryFolder folder("first-start");
+    Peer one({.dataFolder = folder.path}), other({.dataFolder = folder.path});
+    auto whoIs = [](Peer& peer) {
+        Peer::Scope scope(peer);
+        return std::pair(LocalPlayerIdentity::GetId(), LocalPlayerIdentity::Prove({}).key);
+    };
+    CHECK(whoIs(one) == whoIs(other));
+}
+
 TEST_CASE("no flipped bit in the preferences changes a player's id, and other lines can be edited by hand" *
           doctest::test_suite("flipped bits")) { // writes many files
     TemporaryFolder folder("identity");
