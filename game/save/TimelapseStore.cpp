@@ -62,6 +62,10 @@ uint32_t NewUid() {
 
 bool Write(const std::string& folder, FrameKey key, std::span<const uint8_t> jpg) {
     try {
+        std::error_code unknown; // then there seems to be endless room
+        if (std::filesystem::space(std::filesystem::path(folder).parent_path(), unknown).available <
+            roomForWorlds)
+            throw FileError("the disk is nearly full");
         ReplaceFile(PathOf(folder, key), jpg);
         return true;
     } catch (const std::exception& error) {

@@ -6,6 +6,7 @@
 
 #include "engine/data/Bytes.h"
 
+#include <atomic>
 #include <compare>
 #include <optional>
 #include <string>
@@ -27,7 +28,9 @@ std::optional<FrameKey> TryParse(std::string_view fileName);
 std::string PathOf(const std::string& folder, FrameKey key);
 uint32_t NewUid(); // never 0
 
-bool Write(const std::string& folder, FrameKey key, std::span<const uint8_t> jpg); // creates the folder too
+// Creates the folder too. The last room on a disk is for worlds: without a picture, nobody loses a day.
+bool Write(const std::string& folder, FrameKey key, std::span<const uint8_t> jpg);
+inline std::atomic<uintmax_t> roomForWorlds = 20 << 20; // bytes
 std::optional<Bytes> Read(const std::string& folder, FrameKey key);
 std::vector<FrameKey> List(const std::string& folder); // in order
 void Delete(const std::string& folder, FrameKey key);

@@ -124,6 +124,15 @@ TEST_CASE("a picture's file name identifies it") {
         CHECK_MESSAGE(!TimelapseStore::TryParse(name), name);
 }
 
+TEST_CASE("pictures leave the last room on a disk to the worlds") {
+    TemporaryFolder folder{"nearly-full"};
+    auto write = [&] { return TimelapseStore::Write(folder / "pictures", {}, Bytes(1)); };
+    uintmax_t usual = TimelapseStore::roomForWorlds.exchange(UINTMAX_MAX);
+    CHECK_FALSE(write());
+    TimelapseStore::roomForWorlds = usual;
+    CHECK(write());
+}
+
 TEST_CASE("the night keeps the pictures of the camera that saw the day's work") {
     Hall hall;
     CrewMember& host = hall.crew->Host();
