@@ -9,6 +9,7 @@
 #include "game/notices/testing/Told.h"
 #include "game/player/PlayerController.h"
 #include "game/player/testing/PlayerCrew.h"
+#include "game/save/UnsavedDay.h"
 #include "game/services/LocalPlayerIdentity.h"
 #include "game/session/WorldSeed.h"
 #include "game/terrain/EggTerrainSync.h"
@@ -27,6 +28,16 @@ size_t FilesNamed(const KeptFiles& files, const std::string& part) {
     for (auto& file : std::filesystem::directory_iterator(files.folder.path))
         count += file.path().filename().string().find(part) != std::string::npos;
     return count;
+}
+
+// What is on the disk if the power fails now. The game may be writing: a file that is being replaced is missing for a
+// moment.
+void CutPower(const KeptFiles& files, const TemporaryFolder& copy) {
+    using enum std::filesystem::copy_options;
+    std::error_code isWriting;
+    for (int tries = 0; tries == 0 || (isWriting && tries < 100); ++tries)
+        std::filesystem::copy(files.folder.path, copy.path, recursive | overwrite_existing, isWriting);
+    REQUIRE_FALSE(isWriting);
 }
 }
 
@@ -92,32 +103,40 @@ TEST_CASE("one damaged byte costs one night") {
 
 TEST_CASE("after a power cut everyone is told why the same day begins again") {
     KeptFiles files;
-    TemporaryFolder cut{"power-cut"}, late{"late-power-cut"};
+    TemporaryFolder cut{"power-cut"}, late{"late-power-cut"}, full{"power-cut-with-full-disk"};
     {
         PlayerCrew crew(1);
         crew.AwaitWorlds();
         REQUIRE(Save(crew));
         crew.Host().BeginShift();
-        using enum std::filesystem::copy_options;
-        std::error_code isWriting; // a file that is being replaced is missing for a moment
-        for (int tries = 0; tries == 0 || (isWriting && tries < 100); ++tries)
-            std::filesystem::copy(files.folder.path, cut.path, recursive | overwrite_existing, isWriting);
-        REQUIRE_FALSE(isWriting);
+        CutPower(files, cut);
 
         // Another one, just after the night was saved
         REQUIRE(Save(crew));
-        std::filesystem::copy(files.folder.path, late.path, recursive);
-        std::filesystem::copy(cut / "preferences.json", late.path, overwrite_existing);
+        CutPower(files, late);
+        ReplaceFile(late / "preferences.json", ReadFile(cut / "preferences.json"));
+
+        // And one on the day after a night that couldn't be saved
+        WriteFile(files.folder / "world_slot0.json.tmp/in-the-way", {});
+        REQUIRE_FALSE(Save(crew));
+        crew.Host().Do(&UnsavedDay::ServerBegin);
+        CutPower(files, full);
     }
     Preferences afterLeaving(files.folder / "preferences.json"), afterCut(cut / "preferences.json");
-    CHECK(!afterLeaving.Find("UnsavedDaySlot"));
-    CHECK(afterCut.Find("UnsavedDaySlot"));
+    CHECK(!afterLeaving.Find("UnsavedDaySlot0"));
+    CHECK(afterCut.Find("UnsavedDaySlot0"));
 
     CrewMember::hostFolder = late.path;
     {
         PlayerCrew crew(1);
         crew.AwaitWorlds();
         CHECK_FALSE(IsToldSoon(crew, "Tip_DayLost"));
+    }
+    CrewMember::hostFolder = full.path;
+    {
+        PlayerCrew crew(1);
+        crew.AwaitWorlds();
+        CHECK(IsToldSoon(crew, "Tip_DayLost"));
     }
     CrewMember::hostFolder = cut.path;
     PlayerCrew crew(1);
