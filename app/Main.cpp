@@ -36,10 +36,12 @@
 #include <cstdio>
 #include <cstdlib>
 #include <ctime>
+#include <fcntl.h>
 #include <fmt/core.h>
 #include <pwd.h>
 #include <random>
 #include <thread>
+#include <unistd.h>
 
 namespace {
 
@@ -55,6 +57,12 @@ double SecondsWithSleep() {
     return double(now.tv_sec) + double(now.tv_nsec) * 1e-9;
 }
 
+// fmt::print would throw if our terminal has been closed, or the disk is full.
+template <class... Args>
+void Print(std::FILE* to, fmt::format_string<Args...> text, Args&&... args) {
+    std::fputs(fmt::format(text, std::forward<Args>(args)...).c_str(), to);
+}
+
 // Ctrl+C, or closing the terminal, quits the game as a player would; the second time, it ends the program at once.
 volatile std::sig_atomic_t s_interrupted = 0;
 
@@ -66,6 +74,7 @@ void HearInterrupts() {
     struct sigaction before {};
     sigaction(SIGHUP, nullptr, &before);
     if (before.sa_handler != SIG_IGN) sigaction(SIGHUP, &action, nullptr); // under nohup, it keeps running
+    std::signal(SIGPIPE, [](int) {}); // whoever reads our output may end
 }
 
 // Runs the game in real time. With a window, each frame covers the time since the last one. Without a window, each is
@@ -89,8 +98,15 @@ void Play(Peer& peer, bool headless, double seconds) {
         if (ahead > 0) std::this_thread::sleep_for(std::chrono::duration<double>(ahead));
     }
     if (headless || seconds > 0)
-        fmt::print("{} frames, {:.2f} simulated seconds, {:.2f} wall seconds, {:.0f} MB resident\n", frames,
-                   played, WallSeconds() - start, double(ResidentBytes()) / 1e6);
+        Print(stdout, "{} frames, {:.2f} simulated seconds, {:.2f} wall seconds, {:.0f} MB resident\n",
+              frames, played, WallSeconds() - start, double(ResidentBytes()) / 1e6);
+}
+
+// If the program was started without one of these, whatever it opens first would take the stream's place, and get the
+// messages meant for it. The connection to the display doesn't survive that.
+void OpenStandardStreams() {
+    for (int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO})
+        if (fcntl(stream, F_GETFD) < 0) open("/dev/null", O_RDWR);
 }
 
 // Services and some containers start programs without HOME. The system knows the user's folder.
@@ -138,7 +154,7 @@ void StartSession(const Options& options, Transport& udp) {
     LoadingScreen::Current().Show(options.join.empty() ? "Loading_World" : "Loading_Connecting");
     if (options.headless) manager.hostPlays = false; // nobody is sitting in front of it
     if (options.join == "lan") {
-        fmt::print("Looking for a game on the local network; to host one: ./play --host\n");
+        Print(stdout, "Looking for a game on the local network; to host one: ./play --host\n");
         return object.Get<LANDiscovery>()->JoinFirst();
     }
     if (!options.join.empty()) return object.Get<LANDiscovery>()->JoinAddress(options.join);
@@ -151,12 +167,12 @@ void StartSession(const Options& options, Transport& udp) {
     if (!options.host) return manager.StartOfflineHost();
     if (PlayersPlatform* steam = SteamManager::Platform()) {
         steam->lobbyCreated.AddStatic(&manager, [](PlatformResult, uint64_t lobby) {
-            fmt::print("Friends can join with: +connect_lobby {}\n", lobby);
+            Print(stdout, "Friends can join with: +connect_lobby {}\n", lobby);
         });
         return manager.Host();
     }
     object.Get<LANDiscovery>()->HostLAN();
-    fmt::print("Others on the local network can join with: ./play --join lan\n");
+    Print(stdout, "Others on the local network can join with: ./play --join lan\n");
 }
 
 // Lets programs on this machine that share a folder play together as if the players' platform were running.
@@ -190,12 +206,12 @@ int WritePicture(Peer& peer, const std::string& file, const std::string& view) {
     if (viewpoint) return SavePng(RenderPicture(*viewpoint, 1280, 720), file) ? 0 : 1;
     std::string names;
     for (const Viewpoint* known : GameObject::FindAll<Viewpoint>()) names += " " + known->gameObject.name;
-    fmt::print(stderr, "There is no view '{}'. Choose one of:{}\n", view, names);
+    Print(stderr, "There is no view '{}'. Choose one of:{}\n", view, names);
     return 2;
 }
 
 int Fail(std::string_view why) {
-    fmt::print(stderr, "{}\n", why);
+    Print(stderr, "{}\n", why);
     return 1;
 }
 
@@ -237,15 +253,16 @@ int Run(const Options& options) {
 
 int main(int count, char** values) {
     KeepFreedMemory();
+    OpenStandardStreams();
     FindHome();
     std::string error;
     std::optional<Options> options = ParseOptions({values + 1, values + count}, error);
     if (!options) {
-        fmt::print(stderr, "{}\n\n{}", error, Options::Usage());
+        Print(stderr, "{}\n\n{}", error, Options::Usage());
         return 2;
     }
     if (options->help) {
-        fmt::print("{}", Options::Usage());
+        Print(stdout, "{}", Options::Usage());
         return 0;
     }
     return Run(*options);

@@ -25,13 +25,21 @@ TEST_CASE("each run has its own log file, and the previous one is kept") {
     LogWarning("Zoë\t\x1B[2J\x7F\xC2\x9B"); // it would clear the terminal
     CHECK(line("game.log") == "warning: Zoë\t?[2J???");
 
+    int console = dup(2), full = open("/dev/full", O_WRONLY); // a closed terminal fails in the same way
+    dup2(full, 2);
+    SetLogFile("/dev/null/game.log"); // this fails, and says so
+    SetLogFile(folder + "/logs/game.log");
+    LogWarning("still here");
+    dup2(console, 2);
+    CHECK(line("game.log") == "warning: still here");
+
     std::string much(1 << 20, 'x');
     for (int i = 0; i < 80; ++i) LogInfo("{}", much);
     LogInfo("the last");
     CHECK(std::filesystem::file_size(folder + "/logs/game.log") < 40 << 20);
     CHECK(line("game.log") == much);
 
-    int console = dup(2), file = open((folder + "/console").c_str(), O_CREAT | O_WRONLY, 0600);
+    int file = open((folder + "/console").c_str(), O_CREAT | O_WRONLY, 0600);
     dup2(file, 2);
     for (int i = 0; i < 80; ++i) LogWarning("{}", much);
     dup2(console, 2);
