@@ -12,6 +12,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Scene.h"
+#include "engine/objects/Time.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Graphics.h"
 #include "engine/render/Picture.h"
@@ -31,6 +32,7 @@
 #include "game/settings/Settings.h"
 #include "game/words/LocalizationManager.h"
 
+#include <algorithm>
 #include <chrono>
 #include <csignal>
 #include <cstdio>
@@ -78,7 +80,8 @@ void HearInterrupts() {
 }
 
 // Runs the game in real time. With a window, each frame covers the time since the last one. Without a window, each is
-// one physics step, or ten while a host with a loaded world waits for players, and the program ends with its session.
+// at least one physics step, or ten while a host with a loaded world waits for players, and the program ends with its
+// session.
 void Play(Peer& peer, bool headless, double seconds) {
     constexpr double step = 0.02, longStep = 10 * step;
     double start = WallSeconds(), played = 0;
@@ -90,7 +93,8 @@ void Play(Peer& peer, bool headless, double seconds) {
         if ((timeIsUp || s_interrupted) && !std::exchange(askedToQuit, true)) peer.RequestQuit();
         bool waitsForPlayers =
             NetworkServer::IsActive() && !NetworkServer::HasGuests() && !LoadingScreen::Current().IsVisible();
-        double frame = !headless ? WallSeconds() - start - played : waitsForPlayers ? longStep : step;
+        double frame = WallSeconds() - start - played;
+        if (headless) frame = std::max(frame, waitsForPlayers ? longStep : step);
         peer.Frame(frame);
         played += frame;
         ++frames;
@@ -99,7 +103,7 @@ void Play(Peer& peer, bool headless, double seconds) {
     }
     if (headless || seconds > 0)
         Print(stdout, "{} frames, {:.2f} simulated seconds, {:.2f} wall seconds, {:.0f} MB resident\n",
-              frames, played, WallSeconds() - start, double(ResidentBytes()) / 1e6);
+              frames, Time::Now(), WallSeconds() - start, double(ResidentBytes()) / 1e6);
 }
 
 // If the program was started without one of these, whatever it opens first would take the stream's place, and get the
