@@ -23,7 +23,7 @@ list(APPEND flags -ffile-prefix-map=${CMAKE_SOURCE_DIR}/= -ffile-prefix-map=${fr
 
 set(EGGSHIFT_SANITIZE "$ENV{EGGSHIFT_SANITIZE}" CACHE STRING "Sanitizers to build with, such as address,undefined")
 if(EGGSHIFT_SANITIZE)
-  list(APPEND flags -fsanitize=${EGGSHIFT_SANITIZE} -fno-omit-frame-pointer)
+  list(APPEND flags -fsanitize=${EGGSHIFT_SANITIZE} -fno-omit-frame-pointer -D_GLIBCXX_ASSERTIONS)
   add_link_options(-fsanitize=${EGGSHIFT_SANITIZE})
 endif()
 add_compile_options(${flags})
