@@ -1,5 +1,7 @@
 #include "game/hud/LoadingOverlay.h"
 
+#include "engine/data/Unicode.h"
+#include "engine/input/Input.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
@@ -21,6 +23,14 @@ static StartUp s_make(StartUp::HiddenObjects, "LoadingOverlay", [] {
     Instantiate(*Assets::LoadTemplate("Prefabs/Menus/LoadingOverlay")).Persist();
 });
 
+// For slow readers. A Chinese, Japanese or Korean letter says as much as two others.
+static float ReadingSeconds(const std::string& text) {
+    constexpr float Noticing = 1, EachLetter = 1 / 15.0f;
+    float seconds = Noticing;
+    for (char16_t letter : ToUtf16(text)) seconds += letter < 0x1100 ? EachLetter : 2 * EachLetter;
+    return seconds;
+}
+
 void LoadingOverlay::Update() {
     LoadingScreen& screen = LoadingScreen::Current();
     // The frame that loaded a scene was long, and would finish the fade before anybody sees it.
@@ -33,8 +43,9 @@ void LoadingOverlay::Update() {
     if (!screen.IsVisible()) return;
     Screen::Hide(); // everything behind it can rest
 
-    if (_failedFor > errorDuration) screen.Hide();
     const std::string& key = failed ? screen.Error() : screen.Status();
+    if (failed && _failedFor > Max(errorDuration, ReadingSeconds(LocalizationManager::Get(key))))
+        screen.Hide();
     if (status->Id() != key) status->SetKey(key);
     for (GameObject* part : {&message->gameObject, &*spinner, &*bar}) part->SetActive(!failed);
     if (!failed && std::exchange(_message, screen.Message()) != screen.Message())
@@ -44,6 +55,12 @@ void LoadingOverlay::Update() {
     spinner->transform.SetLocalRotation(
         Quaternion::Euler(0, 0, 7 * Sin(time * 2.6f) + 4 * knock * knock * Sin(time * 31)));
     barFill->fillAmount = Min(barFill->fillAmount + barSpeed * step, screen.Progress());
+}
+
+// Players who have read an error can close it. By now, the menu behind it has ignored the key.
+void LoadingOverlay::LateUpdate() {
+    LoadingScreen& screen = LoadingScreen::Current();
+    if (!screen.Error().empty() && Input::Current().WasPressed(Key::Escape)) screen.Hide();
 }
 
 // Further clicks must not hit anything behind it: in a menu, they might start or delete another world.

@@ -18,10 +18,11 @@ public:
     Ref<GameObject> spinner, bar; // hidden when something has failed
     Ref<UiImage> barFill;
     float fadeTime = 0.3f, barSpeed = 1.2f; // seconds; bars a second
-    float errorDuration = 3.5f;             // seconds until an error disappears
+    float errorDuration = 3.5f; // seconds that an error stays, or longer if it takes longer to read
 
 protected:
     void Update() override;
+    void LateUpdate() override;
 
 private:
     void Silence(bool silent);

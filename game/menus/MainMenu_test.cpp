@@ -182,6 +182,13 @@ TEST_CASE("Escape leads one step back") {
     CHECK(isShown()); // the menu looks as before
     visitor.Run(1);
     visitor.TakePicture("searched");
+
+    LoadingScreen::Current().ShowError("Error_ConnectFailed");
+    visitor.Run(1);
+    CHECK(LoadingScreen::Current().IsVisible());
+    visitor.Tap(Key::Escape);
+    CHECK(!LoadingScreen::Current().IsVisible());
+    CHECK(isShown());
 }
 
 TEST_CASE("keys choose from a list that the mouse has opened, and leave the rows behind it alone") {
