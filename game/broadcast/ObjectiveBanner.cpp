@@ -77,6 +77,10 @@ Routine ObjectiveBanner::ShowLine(Line line, float typeSeconds, float voiceSecon
     co_await TypeSegments(std::move(text), typeSeconds, std::move(segments));
     double left = start + double(voiceSeconds) - Time::Now();
     if (left > 0) co_await Seconds{left};
+    if (isBehindMenu) {
+        co_await Until{[this] { return !isBehindMenu; }};
+        holdSeconds = Max(holdSeconds, voiceSeconds);
+    }
     if (holdSeconds > 0) co_await Seconds{holdSeconds};
     co_await FadeOut();
 }

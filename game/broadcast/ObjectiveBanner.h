@@ -46,6 +46,7 @@ public:
     void EndSpeech();   // fades out
     void AbortSpeech(); // disappears at once
     bool IsShowing() const { return _routine.IsRunning(); }
+    bool isBehindMenu = false; // the last words then wait until the menu closes, and can still be read
 
     // Where each sentence ends: at the first letter of the next one, or the text's end.
     static std::vector<int> SentenceEnds(const std::u16string& text);

@@ -66,7 +66,7 @@ Routine PADirector::Deliver(const PAAnnouncementDef* announcement, const std::ve
     for (const PALine& line : *lines)
         if (!line.IsEmpty()) co_await SpeakLine(&line, &line == &lines->back(), argument, argumentIsKey);
     if (announcement->tip.empty() && announcement->waypoints.empty()) co_return;
-    co_await Until{[this] { return !banner || !banner->IsShowing(); }};
+    co_await Until{[this] { return !banner || !banner->IsShowing() || banner->isBehindMenu; }};
     ShowWhatFollows(*announcement);
 }
 

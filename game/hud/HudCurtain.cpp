@@ -22,11 +22,13 @@ void HudCurtain::Draw(Owner owner, bool closed) {
     for (Canvas* canvas : GameObject::FindAll<Canvas>(true)) {
         if (canvas->kind != Canvas::OnScreen) continue;
         const GameObject& object = canvas->gameObject;
-        if (object.Get<ObjectiveBanner>())
+        if (auto* speech = object.Get<ObjectiveBanner>()) {
             canvas->forcedOff = hidesAll || isClosed[Sleep];
-        else if (canvas->order < SleepScreen && !object.Get<EyelidUI>())
+            speech->isBehindMenu = isClosed[Menu];
+        } else if (canvas->order < SleepScreen && !object.Get<EyelidUI>()) {
             canvas->forcedOff = hidesAll || isClosed[Cutscene] || isClosed[Sleep];
-        else if (canvas->order > SleepScreen && canvas->order < TheMenu)
+        } else if (canvas->order > SleepScreen && canvas->order < TheMenu) {
             canvas->forcedOff = isClosed[Menu]; // dreams, results, credits
+        }
     }
 }

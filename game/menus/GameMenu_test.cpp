@@ -4,9 +4,11 @@
 #include "engine/net/NetworkClient.h"
 #include "engine/objects/GameObject.h"
 #include "engine/ui/canvas/Canvas.h"
+#include "engine/ui/canvas/CanvasGroup.h"
 #include "engine/ui/controls/Selectable.h"
 #include "engine/ui/events/EventSystem.h"
 #include "engine/window/Window.h"
+#include "game/broadcast/ObjectiveBanner.h"
 #include "game/day/GamePause.h"
 #include "game/economy/FinanceManager.h"
 #include "game/hosting/MyNetworkManager.h"
@@ -330,4 +332,26 @@ TEST_CASE("players who leave are told what is kept, even when the night couldn't
     std::filesystem::create_directories(world / "no file"); // can't be replaced by a file
     CHECK_FALSE(Save(crew));
     CHECK(promise() == "Menu_Kept_Failed");
+}
+
+TEST_CASE("what is announced behind the menu can be read afterwards") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.Run(1);
+    auto isSeen = [&] {
+        return host.Do([] {
+            const ObjectiveBanner& banner = *GameObject::Find<ObjectiveBanner>();
+            return !banner.gameObject.Get<Canvas>()->forcedOff && banner.canvasGroup->alpha == 1;
+        });
+    };
+    host.Tap(Key::Escape);
+    crew.Run(0.5);
+    host.Do([] { GameObject::Find<ObjectiveBanner>()->ShowSpeech({"PA_PipeBurst_1"}, 1, 4, 2, true, {}); });
+    crew.Run(10);
+    CHECK_FALSE(isSeen());
+    host.Tap(Key::Escape);
+    crew.Run(3);
+    CHECK(isSeen());
+    crew.Run(2);
+    CHECK_FALSE(isSeen());
 }
