@@ -473,6 +473,11 @@ TEST_CASE("the news of what an order has unlocked doesn't cover a computer's scr
     member.Tap(Key::Escape);
     crew.Run(1.5);
     CHECK(isShown());
+    member.Tap(Key::Escape); // the menu
+    crew.Run(10);
+    member.Tap(Key::Escape);
+    crew.Run(1.5);
+    CHECK(isShown());
     crew.Run(10);
     CHECK_FALSE(isShown());
 }

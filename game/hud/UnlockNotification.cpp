@@ -32,15 +32,18 @@ void UnlockNotification::LateUpdate() {
     _manager->OnHardshipUnlock.Add(this, announce);
 }
 
+// At a computer, it would cover the top of the screen.
+static bool CanRead() { return TipPanel::CanRead() && !TipPanel::IsAtScreen(); }
+
 Routine UnlockNotification::ShowAll() {
     while (!_queue.empty()) {
-        co_await Until{[] { return TipPanel::CanRead() && !TipPanel::IsAtScreen(); }};
+        co_await Until{&CanRead};
         nameText->text = LocalizationManager::Get(_queue.front());
         _shownFor = 0;
         co_await Move(_restPosition + slideFrom, _restPosition, 0, 1, inSeconds);
-        // It would cover the top of a computer's screen. Players who sit down before they have read it see it again.
+        // Players who sit down or open a menu before they have read it see it again.
         double end = Time::Unscaled() + double(holdSeconds);
-        co_await Until{[end] { return Time::Unscaled() >= end || TipPanel::IsAtScreen(); }};
+        co_await Until{[end] { return Time::Unscaled() >= end || !CanRead(); }};
         if (Time::Unscaled() >= end) _queue.pop_front();
         co_await Move(_restPosition, _restPosition - slideFrom * 0.5f, 1, 0, outSeconds);
         co_await RealSeconds{gapSeconds};
