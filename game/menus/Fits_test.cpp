@@ -205,7 +205,7 @@ std::string LongestOf(const std::string& prefix, const std::string& language) {
     return best;
 }
 
-// The announcements and tips that are cut inside a word, of all that these boxes can show.
+// The announcements and tips that are cut inside a word or too long, of all that these boxes can show.
 std::set<std::string> CutNotices() {
     UiText& speech = *GameObject::Find<ObjectiveBanner>()->label;
     LocalizedText& tip = *GameObject::Find<TipPanel>()->label;
@@ -220,6 +220,8 @@ std::set<std::string> CutNotices() {
             speech.text = LocalizationManager::Get(key);
         if (CutsWord(isTip ? *tip.gameObject.Get<UiText>() : speech))
             faults.insert(key + " is cut inside a word");
+        constexpr size_t MostLines = 3; // more would cover the card beside what the player looks at
+        if (!isTip && speech.Letters().lines.size() > MostLines) faults.insert(key + " is too long");
     }
     speech.text = said;
     tip.SetKey(told);
