@@ -106,6 +106,10 @@ void Preferences::Erase(std::string_view name) {
     _changed.Add(name);
 }
 
+bool Preferences::Flush() {
+    return Update([] {});
+}
+
 bool Preferences::Update(const std::function<void()>& change) {
     if (_path.empty()) return change(), true;
     FileLock turn(_path + ".lock", FileLock::IfTaken::Wait);

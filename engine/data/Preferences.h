@@ -18,9 +18,7 @@ public:
     // The same, with a checksum that shows whether the value is damaged; the copy's value is then used.
     void SetGuarded(std::string_view name, std::string value);
 
-    bool Flush() {
-        return Update([] {});
-    } // writes what has changed; if that fails, logs it and returns false
+    bool Flush(); // writes what has changed; if that fails, logs it and returns false
     // The same after `change`, which sees what other programs have written. None of them writes in the meantime.
     bool Update(const std::function<void()>& change);
     bool IsBehind() const { return _isBehind; } // the last flush failed

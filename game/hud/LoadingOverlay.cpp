@@ -1,7 +1,6 @@
 #include "game/hud/LoadingOverlay.h"
 
 #include "engine/data/Unicode.h"
-#include "engine/input/Input.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
@@ -60,7 +59,7 @@ void LoadingOverlay::Update() {
 // Players who have read an error can close it. By now, the menu behind it has ignored the key.
 void LoadingOverlay::LateUpdate() {
     LoadingScreen& screen = LoadingScreen::Current();
-    if (!screen.Error().empty() && Input::Current().WasPressed(Key::Escape)) screen.Hide();
+    if (!screen.Error().empty() && LoadingScreen::AsksToLeave()) screen.Hide();
 }
 
 // Further clicks must not hit anything behind it: in a menu, they might start or delete another world.
