@@ -33,6 +33,7 @@
 #include "game/words/LocalizationManager.h"
 
 #include <algorithm>
+#include <atomic>
 #include <chrono>
 #include <csignal>
 #include <cstdio>
@@ -40,6 +41,7 @@
 #include <ctime>
 #include <fcntl.h>
 #include <fmt/core.h>
+#include <optional>
 #include <pwd.h>
 #include <random>
 #include <thread>
@@ -65,17 +67,22 @@ void Print(std::FILE* to, fmt::format_string<Args...> text, Args&&... args) {
     std::fputs(fmt::format(text, std::forward<Args>(args)...).c_str(), to);
 }
 
-// Ctrl+C, or closing the terminal, quits the game as a player would; the second time, it ends the program at once.
-volatile std::sig_atomic_t s_interrupted = 0;
+// Ctrl+C, or closing the terminal, quits the game as a player would. Terminals that close say so twice, and players are
+// impatient, but the others have to be told first. So it takes another signal, more than a second later, to end the
+// program at once.
+std::atomic<double> s_interruptedAt = 0; // 0: not yet
+
+void Interrupt(int signal) {
+    double now = WallSeconds(), first = 0;
+    if (s_interruptedAt.compare_exchange_strong(first, now) || now < first + 1) return;
+    std::signal(signal, SIG_DFL);
+    raise(signal);
+}
 
 void HearInterrupts() {
-    struct sigaction action {};
-    action.sa_handler = [](int) { s_interrupted = 1; };
-    action.sa_flags = SA_RESETHAND;
-    for (int signal : {SIGINT, SIGTERM}) sigaction(signal, &action, nullptr);
-    struct sigaction before {};
-    sigaction(SIGHUP, nullptr, &before);
-    if (before.sa_handler != SIG_IGN) sigaction(SIGHUP, &action, nullptr); // under nohup, it keeps running
+    for (int signal : {SIGINT, SIGTERM}) std::signal(signal, &Interrupt);
+    if (std::signal(SIGHUP, &Interrupt) == SIG_IGN)
+        std::signal(SIGHUP, SIG_IGN); // under nohup, it keeps running
     std::signal(SIGPIPE, [](int) {}); // whoever reads our output may end
 }
 
@@ -90,7 +97,7 @@ void Play(Peer& peer, bool headless, double seconds) {
     auto hasFailed = [&] { return headless && !LoadingScreen::Current().Error().empty(); };
     while (!peer.IsQuitting() && !hasFailed() && Scenes::LoadFailure().empty()) {
         bool timeIsUp = seconds > 0 && played > seconds - step / 2;
-        if ((timeIsUp || s_interrupted) && !std::exchange(askedToQuit, true)) peer.RequestQuit();
+        if ((timeIsUp || s_interruptedAt > 0) && !std::exchange(askedToQuit, true)) peer.RequestQuit();
         bool waitsForPlayers =
             NetworkServer::IsActive() && !NetworkServer::HasGuests() && !LoadingScreen::Current().IsVisible();
         double frame = WallSeconds() - start - played;
@@ -223,7 +230,8 @@ int Run(const Options& options) {
     SetLogFile(DataFolder() + "/eggshift.log");
     LeaveCrashNote(DataFolder() + "/eggshift-crash.txt");
     Lifeline::Prepare(options.ToComeBack());
-    UdpTransport udp(SecondsWithSleep);
+    static std::optional<UdpTransport> udp;
+    udp.emplace(SecondsWithSleep);
     bool hasWindow = !options.headless && options.picture.empty();
     Peer peer({.dataFolder = DataFolder(),
                .seed = std::random_device()(),
@@ -242,10 +250,12 @@ int Run(const Options& options) {
         peer.Start();
         if (!options.picture.empty()) return WritePicture(peer, options.picture, options.view);
         if (hasWindow) ShowLoading(peer);
-        StartSession(options, udp);
+        StartSession(options, *udp);
     } catch (const std::exception& problem) {
         return Fail(problem.what());
     }
+    // X11 ends programs itself when the desktop ends. The others mustn't wait for this one then.
+    std::atexit([] { udp.reset(); });
     Play(peer, !hasWindow, options.seconds); // anything thrown from here on is a crash
 
     if (!Scenes::LoadFailure().empty()) return Fail(Scenes::LoadFailure());

@@ -33,6 +33,7 @@ SDL_Window* OpenDesktop(const std::string& title, Vector2Int size) {
     };
     SDL_SetHint(SDL_HINT_APP_NAME, title.c_str()); // desktops say who keeps the screen on
     SDL_SetHint(SDL_HINT_VIDEO_HIGHDPI_DISABLED, "0");
+    SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0"); // so that SDL_QUIT means that the desktop has ended
     if (SDL_Init(SDL_INIT_VIDEO | SDL_INIT_GAMECONTROLLER) != 0) fail("There is no display for a window");
     // Without a desktop, SDL pretends to have one that nobody can see.
     std::string driver = SDL_GetCurrentVideoDriver();
@@ -200,12 +201,13 @@ void Window::Update() {
             SetSwapInterval(_swapInterval);
         }
         if (event.type == SDL_QUIT) {
-            ClickClose();
+            Peer::Current().RequestQuit();
         } else if (event.type == SDL_WINDOWEVENT) {
             MakeRoomForFrame();
             uint8_t what = event.window.event;
             if (what == SDL_WINDOWEVENT_FOCUS_GAINED || what == SDL_WINDOWEVENT_FOCUS_LOST)
                 _devices->SetFocus(what == SDL_WINDOWEVENT_FOCUS_GAINED);
+            if (what == SDL_WINDOWEVENT_CLOSE) ClickClose();
         } else if (event.type == SDL_CLIPBOARDUPDATE) {
             ReadClipboard();
         } else if (!_devices->Handle(event)) {
