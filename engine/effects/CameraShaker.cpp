@@ -63,7 +63,8 @@ void CameraShaker::LateUpdate() {
         turn += Vector3(noise(21.5f), noise(28.5f), noise(35.5f));
     }
     std::erase_if(_shakes, [](auto& shake) { return shake->_ends && shake->_level <= 0; });
-    transform.SetLocalPose(_restPosition + _restRotation * (move * shift),
+    constexpr float Farthest = 0.1f; // from the player's head, or they would see through walls
+    transform.SetLocalPose(_restPosition + _restRotation * ClampLength(move * shift, Farthest),
                            _restRotation * Quaternion::Euler(turn * tilt));
 }
 

@@ -90,4 +90,7 @@ TEST_CASE("a shaken camera moves while it is shaken, and comes to rest where it 
     shake->FadeOut(0);
     run(0.04f);
     CHECK(run(1) == 0);
+
+    shaker.Shake(100, 6, 0, 1); // however hard, it doesn't leave its player's head
+    CHECK(run(1) == doctest::Approx(0.1f));
 }
