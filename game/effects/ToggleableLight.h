@@ -28,12 +28,13 @@ public:
     float emissionIntensity = 2;
     std::string emissionColorProperty = "_EmissionColor", emissionKeyword = "_EMISSION";
 
-    // This share of all stretches of `flickerWindow` seconds has a flicker, made of short blinks.
+    // This share of all stretches of `flickerWindow` seconds has a flicker, made of short blinks. Shorter ones can be
+    // more than three flashes a second, which can cause seizures.
     float flickerChance = 0.18f, flickerWindow = 9;
     Vector2 flickerDurationRange{0.12f, 0.45f};
-    float flickerBlinkLength = 0.045f, flickerDarkBias = 0.45f;
+    float flickerBlinkLength = 0.17f, flickerDarkBias = 0.45f;
     float dyingStartDarkBias = 0.08f, dyingEndDarkBias = 0.85f;
-    float sputterDarkBias = 0.3f, sputterBlinkLength = 0.08f;
+    float sputterDarkBias = 0.3f, sputterBlinkLength = 0.17f;
 
     uint32_t flickerSeed = 0;
 

@@ -4,6 +4,7 @@
 #include "engine/objects/Peer.h"
 #include "engine/render/MeshRenderer.h"
 #include "game/day/GamePause.h"
+#include "game/effects/testing/Flashes.h"
 
 #include <doctest/doctest.h>
 
@@ -39,6 +40,11 @@ struct Room {
 double ShareOfDark(const std::string& seen) {
     return double(std::count(seen.begin(), seen.end(), '.')) / double(seen.size());
 }
+std::vector<float> LightOf(const std::string& seen) {
+    std::vector<float> light;
+    for (char each : seen) light.push_back(each == '*');
+    return light;
+}
 }
 
 TEST_CASE("a lamp flickers alike for everybody, and dies when it should") {
@@ -60,11 +66,13 @@ TEST_CASE("a lamp flickers alike for everybody, and dies when it should") {
     Peer::Scope scope(room.peer);
     room.lamp->SetDying(GameTime::Now() + 20, 10);
     CHECK(ShareOfDark(room.Watch(8)) < 0.1);
-    room.Watch(10);
+    std::string dying = room.Watch(10);
     CHECK(ShareOfDark(room.Watch(10)) > 0.7);
     room.lamp->SetDying(0, 10);
     room.lamp->SetSputtering(true);
-    CHECK(ShareOfDark(room.Watch(40)) == doctest::Approx(0.3).epsilon(0.2));
+    std::string sputtering = room.Watch(40);
+    CHECK(ShareOfDark(sputtering) == doctest::Approx(0.3).epsilon(0.2));
+    for (const std::string& each : {seen, dying, sputtering}) CHECK(MostFlashes(LightOf(each), 0.04) <= 3);
     room.lamp->SetOn(false);
     CHECK(!room.bulb.IsActive());
     CHECK(room.lamp->gameObject.Get<MeshRenderer>()->Overrides(0).GetColor("_EmissionColor").r == 0);
