@@ -76,18 +76,15 @@ void Tick() {
 
 bool IsFlickering() { return Time::Now() < s_budget->flickerStart + double(s_budget->flickerDuration); }
 
-// Each slice of time is either dark or not; most dark ones come soon after the shake began.
+// Lamps dim softly, in turn: more than three flashes a second can cause seizures.
 float FlickerFactor(float seed) {
-    constexpr float SlicesPerSecond = 20, MaxCutChance = 0.55f, CutLevel = 0.04f, Attack = 0.15f;
+    constexpr float DipsPerSecond = 2, DeepestDip = 0.7f, Attack = 0.15f;
     const Budget& budget = *s_budget;
-    float share = float(Time::Now() - budget.flickerStart) / Max(budget.flickerDuration, 1e-6f);
-    if (budget.flickerDuration <= 0 || share >= 1) return 1;
+    float time = float(Time::Now() - budget.flickerStart);
+    float share = time / Max(budget.flickerDuration, 1e-6f);
+    if (share >= 1) return 1;
     float strength = share < Attack ? share / Attack : 1 - (share - Attack) / (1 - Attack);
-
-    uint32_t slice = uint32_t(int64_t(Time::Now() * SlicesPerSecond + seed));
-    uint32_t hash = slice * 2654435761u ^ uint32_t(seed * 1000) * 40503u;
-    hash = (hash ^ hash >> 15) * 2246822519u;
-    hash ^= hash >> 13;
-    return float(hash & 65535) / 65535 < budget.flickerStrength * MaxCutChance * strength ? CutLevel : 1;
+    float dip = 0.5f - 0.5f * Cos(2 * Pi * (time * DipsPerSecond + seed));
+    return 1 - DeepestDip * budget.flickerStrength * strength * dip;
 }
 }

@@ -3,7 +3,9 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/render/Light.h"
+#include "game/agitation/EggShakeEvent.h"
 #include "game/daycycle/BreakManager.h"
+#include "game/effects/testing/Flashes.h"
 #include "game/events/damage/BurstPipe.h"
 #include "game/events/damage/FloodSlips.h"
 #include "game/events/damage/LabFlood.h"
@@ -15,6 +17,7 @@
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/save/SavePart.h"
+#include "game/terrain/TerrainSpike.h"
 #include "game/tools/Bucket.h"
 
 #include <doctest/doctest.h>
@@ -175,4 +178,34 @@ TEST_CASE("the facility is dark for as long as there is any reason") {
     set(PowerCutReason::Sleep, false);
     CHECK(lamps() == usual);
     CHECK(ambient() == 1);
+}
+
+TEST_CASE("lamps don't flash more than three times a second when the egg shakes") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.AwaitWorlds();
+    host.Do([] { // the crew's lamps, too
+        constexpr Vector3 place{0, 1, -14};
+        GameObject& spike = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/ShoringSpike"), place, {});
+        NetworkServer::Spawn(spike);
+        spike.Get<TerrainSpike>()->ServerEmbed(place, {0, 0, -1});
+    });
+    crew.Run(3);
+    const std::vector<Light*> lamps = host.Do([] { return GameObject::FindAll<Light>(); });
+    std::vector<std::vector<float>> seen(lamps.size() + 1); // each lamp, and all together
+    for (auto severity : {EggShakeEvent::Severity::Telegraph, EggShakeEvent::Severity::Lurch}) {
+        host.Do([&] { EggShakeEvent::Instance()->Play(severity); });
+        for (double end = crew.Now() + 2; crew.Now() < end; crew.Frame()) {
+            float sum = 0;
+            for (size_t i = 0; i < lamps.size(); ++i) {
+                seen[i].push_back(lamps[i]->intensity);
+                sum += lamps[i]->intensity;
+            }
+            seen.back().push_back(sum);
+        }
+    }
+    size_t most = 0;
+    for (const std::vector<float>& light : seen) most = std::max(most, MostFlashes(light, crew.frameSeconds));
+    CHECK(most > 0); // they are restless
+    CHECK(most <= 3);
 }

@@ -1,5 +1,5 @@
-// The facility's lamps. They are dark for as long as there is any reason, and flicker when the egg shakes. Each peer
-// does this for itself, so reasons must be set on every peer. Nights count as a reason automatically.
+// The facility's lamps. They are dark for as long as there is any reason, and dim in turn when the egg shakes. Each
+// peer does this for itself, so reasons must be set on every peer. Nights count as a reason automatically.
 //
 //     PowerCutController::SetReason(PowerCutReason::Event, true);
 #pragma once
