@@ -7,8 +7,12 @@
 #include "game/terrain/EggFleshPickup.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/EggTerrainSync.h"
+#include "game/terrain/FleshSpawnPlacer.h"
 
+#include "engine/math/Random.h"
+#include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
 
 #include <algorithm>
 #include <doctest/doctest.h>
@@ -143,4 +147,20 @@ TEST_CASE("widening a hole bit by bit gets through the plating, and again once t
     int digs = digsNeeded();
     crew.Host().Do([] { GameObject::Find<EggTerrainSync>()->BroadcastReset(); });
     CHECK(digsNeeded() == digs);
+}
+
+TEST_CASE("a blast at the egg's foot throws nothing under the floor") {
+    PlayerCrew crew(1);
+    crew.AwaitWorlds();
+    int under = crew.Host().Do([] {
+        constexpr float Floor = -1.5f, Spread = 2;
+        constexpr Vector3 Centre{0, -0.5f, 3};
+        int count = 0, layer = Assets::LoadTemplate("Prefabs/Egg/FleshPiece")->Layer();
+        for (int i = 0; i < 200; ++i) {
+            Vector3 wanted = Centre + Dice().InSphere() * Spread;
+            count += FleshSpawnPlacer::InBlast(layer, wanted, Centre, Spread, 0.1f).y < Floor;
+        }
+        return count;
+    });
+    CHECK(under == 0);
 }

@@ -27,6 +27,12 @@ static bool TerrainBetween(Vector3 from, Vector3 to, uint32_t layers) {
                              [](const RaycastHit& hit) { return IsTerrain(hit.collider); });
 }
 
+// Under the floor there is room, too, but whatever is there falls out of the world.
+static bool IsOverGround(Vector3 place, uint32_t layers) {
+    constexpr float Deepest = 30;
+    return Physics::Raycast(place, -Vector3::Up(), Deepest, layers, Physics::Triggers::Ignore);
+}
+
 Vector3 OnFace(int layer, Vector3 preferred, Vector3 outward, float radius) {
     constexpr float MaxSearchDistance = 0.5f;
     constexpr int Steps = 4, RingCount = 6;
@@ -53,9 +59,9 @@ Vector3 InBlast(int layer, Vector3 preferred, Vector3 centre, float spread, floa
     uint32_t layers = Layers::TouchedBy(layer);
     Vector3 place = preferred;
     for (int i = 0; radius > 0 && i <= BlastRetries; ++i) {
-        if (!Blocked(place, radius, layers)) return place;
+        if (!Blocked(place, radius, layers) && IsOverGround(place, layers)) return place;
         place = centre + Dice().InSphere() * spread;
     }
-    return preferred;
+    return IsOverGround(preferred, layers) ? preferred : centre;
 }
 }
