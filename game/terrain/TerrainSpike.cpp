@@ -64,6 +64,7 @@ Vector4 TerrainSpike::ProtectSphere() const {
 void TerrainSpike::ServerEmbed(Vector3 point, Vector3 normal) {
     SERVER_ONLY();
     if (_embedded || !IsFinite(point) || !(normal.SqrLength() >= 0.001f)) return;
+    ServerReclaimNow(); // otherwise it follows the poses that its thrower still sends
     normal = normal.Normalized();
     _embedPos = point + normal * (_tipOffset - _embedDepth);
     _embedRot = DriveRotation(normal);

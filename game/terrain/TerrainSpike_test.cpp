@@ -91,7 +91,8 @@ TEST_CASE("a spike keeps the flesh around it open overnight, until it is dug out
 }
 
 TEST_CASE("players drive a spike into the wall in front of them, and pull it out again") {
-    PlayerCrew crew(2);
+    PlayerCrew crew(1);
+    crew.Join({.delay = 0.1});
     crew.AwaitWorlds();
     Vector3 room;
     crew.Host().Do([&] {
@@ -122,7 +123,16 @@ TEST_CASE("players drive a spike into the wall in front of them, and pull it out
     digger.HoldButton();
     crew.Run(0.1);
     digger.HoldButton("leftButton", false);
-    crew.Run(2);
+    float deepest[2]{}, back = 0;
+    for (int i = 0; i < 100; ++i) {
+        crew.Frame();
+        for (size_t k = 0; k < 2; ++k) {
+            float depth = SpikeOf(crew[k]).transform.Position().z - room.z;
+            deepest[k] = Max(deepest[k], depth);
+            back = Max(back, deepest[k] - depth);
+        }
+    }
+    CHECK(back < 0.1f); // it doesn't jump out again
     Vector3 place = SpikeOf(crew.Host()).transform.Position();
     CHECK(place.z > room.z + 0.5f);
     for (size_t i = 0; i < 2; ++i) {
