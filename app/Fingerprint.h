@@ -1,5 +1,5 @@
-// Six letters that distinguish one state of the game from the next: its code and its content. What peers send each
-// other depends on both, so the version that they compare ends with these letters.
+// Six letters and digits that distinguish one state of the game from the next: its code and its content. What peers
+// send each other depends on both, so the version that they compare ends with these.
 #pragma once
 
 #include <string>

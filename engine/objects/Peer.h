@@ -25,7 +25,7 @@ public:
         std::string dataFolder;             // for saves, settings and preferences; empty: nothing is kept
         uint32_t seed = 1;                  // for the unseeded random source
         bool headless = true;               // no window, no sound card
-        std::vector<std::string> arguments; // start switches, such as "-mobilePreview"
+        std::vector<std::string> arguments; // start switches, such as "+connect_lobby"
         // Frames follow the wall clock, and background work answers when it is done. Otherwise frames are
         // steps of a virtual clock, and background work answers in the next one, so that each run has the
         // same result.

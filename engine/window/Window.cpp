@@ -27,9 +27,9 @@ SDL_Window* s_theWindow = nullptr;
 SDL_Window* OpenDesktop(const std::string& title, Vector2Int size) {
     auto fail = [](const std::string& what) {
         std::string reason = SDL_GetError();
-        throw GraphicsError(
-            what + (reason.empty() ? "" : " (" + reason + ")") +
-            ". Start the game from a desktop with OpenGL 4.3, or without a window: ./play --headless");
+        throw GraphicsError(what + (reason.empty() ? "" : " (" + reason + ")") +
+                            ". Start the game from a desktop with OpenGL 4.3, or host without a window: "
+                            "./play --headless --host");
     };
     SDL_SetHint(SDL_HINT_APP_NAME, title.c_str()); // desktops say who keeps the screen on
     SDL_SetHint(SDL_HINT_VIDEO_HIGHDPI_DISABLED, "0");

@@ -1,5 +1,5 @@
 // How a surface runs through a cube whose corners are inside or outside: the standard marching-cubes tables.
-// Corner i sets bit i of a cube's case. Edge e joins the corners EdgeStart[e] and EdgeEnd[e].
+// Corner i sets bit i of a cube's case. Edge e joins the corners CornerIndexAFromEdge[e] and CornerIndexBFromEdge[e].
 #pragma once
 
 #include "engine/math/Vector.h"

@@ -1,5 +1,5 @@
 // A stick of dynamite. A blowtorch or another blast lights it, and it explodes when its fuse has burned down. When
-// thrown, it sticks to what it hits: a wall, a machine, somebody's back. One in twenty goes off where it lands.
+// thrown, it sticks to what it hits: a wall, a machine, somebody's back. One in a hundred goes off where it lands.
 //
 // The server lights it and makes it explode. The peer that moves it finds out where it sticks.
 //
