@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <charconv>
 #include <fmt/format.h>
-#include <map>
 
 namespace {
 
@@ -24,11 +23,6 @@ public:
                 layer.CheckKeys("layer", {"states", "transitions", "parts"});
                 ReadLayer(layer);
             }
-        for (auto& [layer, parts] : _masks) {
-            auto& moves = _controller.layers[layer].moves;
-            moves.resize(_controller.parts.size());
-            for (const std::string& part : parts) moves[size_t(Part(part))] = true;
-        }
         for (auto& layer : _controller.layers)
             if (!layer.moves.empty()) layer.moves.resize(_controller.parts.size());
     }
@@ -100,8 +94,11 @@ private:
             for (const Json& transition : transitions->Elements())
                 layer.transitions.push_back(ReadTransition(transition, layer));
         if (const Json* parts = json.Find("parts"))
-            for (const Json& part : parts->Elements())
-                _masks[_controller.layers.size()].push_back(part.AsText());
+            for (const Json& part : parts->Elements()) {
+                auto index = size_t(Part(part.AsText())); // a new one if no clip has moved it so far
+                layer.moves.resize(_controller.parts.size());
+                layer.moves[index] = true;
+            }
         _controller.layers.push_back(std::move(layer));
     }
 
@@ -141,7 +138,6 @@ private:
     }
 
     AnimatorController& _controller;
-    std::map<size_t, std::vector<std::string>> _masks; // by layer
 };
 }
 

@@ -100,8 +100,9 @@ TEST_CASE("a layer moves its parts only while it has something to show") {
       "states": {"Walk": {"blend": ["Pace"], "motions": [
         {"at": 0, "clip": {"keys": [{"at": 0, "turn": {"Leg": [10, 0, 0], "Arm": [10, 0, 0]}}]}},
         {"at": 2, "clip": {"keys": [{"at": 0, "turn": {"Leg": [50, 0, 0], "Arm": [50, 0, 0]}}]}}]}},
-      "layers": [{"parts": ["Arm"], "states": {"Hangs": {}, "Waves": {"clip": {"keys": [{"at": 0, "turn": {"Leg": [90, 0, 0], "Arm": [80, 0, 0]}}]}}},
+      "layers": [{"parts": ["Arm", "Tail"], "states": {"Hangs": {}, "Waves": {"clip": {"keys": [{"at": 0, "turn": {"Leg": [90, 0, 0], "Arm": [80, 0, 0]}}]}}},
         "transitions": [{"to": "Waves", "when": {"Waves": true}}, {"to": "Hangs", "when": {"Waves": false}}]}]})");
+    CHECK(animator.controller->layers[1].moves.back()); // the tail, which no clip moves
     auto angles = [&](float legs, float arms) {
         stage.Run(0.5);
         CHECK(leg.EulerAngles().x == doctest::Approx(legs).epsilon(0.002));
