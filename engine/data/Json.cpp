@@ -245,9 +245,9 @@ void Json::CheckKeys(std::string_view what, std::initializer_list<std::string_vi
 }
 
 void Json::Set(std::string key, Json value) {
-    for (auto& [name, old] : _members)
-        if (name == key) {
-            old = std::move(value);
+    for (auto member = _members.rbegin(); member != _members.rend(); ++member)
+        if (member->first == key) {
+            member->second = std::move(value);
             return;
         }
     Append(std::move(key), std::move(value));

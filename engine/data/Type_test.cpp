@@ -107,6 +107,9 @@ TEST_CASE("a record reads back from its bytes and from its JSON") {
     Nest partial = FromJson<Nest>(R"({"later": {"x": [1]}, "eggs": [{"name": "n"}]})");
     CHECK(partial.eggs[0].weight == 1.5f);
     CHECK(!partial.best);
+    Json twice = Json::Parse(R"({"x": 1, "x": 2})"); // the last one counts
+    twice.Set("x", 3);
+    CHECK(twice["x"].AsInteger() == 3);
     // Invalid text affects nothing but itself.
     CHECK(FromJson<Egg>(ToJson(Egg{"a\xC3(\xFF"})).name == "a\uFFFD(\uFFFD");
 }
