@@ -11,6 +11,7 @@
 #include "game/pickups/GenericPickup.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/player/Player.h"
+#include "game/player/PlayerController.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/save/SavePart.h"
 #include "game/scaffold/ScaffoldDeploy.h"
@@ -170,7 +171,8 @@ TEST_CASE("over a bad connection riders are seen where they are, and a dead one 
     worker.Hold(Key::W);
     crew.Run(3);
     CHECK(tower.SyncedAngle() > 10);
-    CHECK(Distance(tower.Body().transform.ToLocalPoint(host.Body(2)->WorldPosition()), place) < 0.3f);
+    Vector3 seen = host.Body(rider.Player()->index)->WorldPosition();
+    CHECK(Distance(tower.Body().transform.ToLocalPoint(seen), place) < 0.3f);
 
     // However few frames the host has, the others see it turn evenly.
     host.slowness = 3;
