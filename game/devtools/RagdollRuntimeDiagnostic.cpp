@@ -10,9 +10,9 @@ COMPONENT_CLASS(RagdollRuntimeDiagnostic) { FIELDS(logInterval); }
 
 void RagdollRuntimeDiagnostic::Start() {
     const GameObject& root = transform.Root().gameObject;
-    ragdoll = root.GetInChildren<RagdollAnimator>(true);
+    _ragdoll = root.GetInChildren<RagdollAnimator>(true);
     bindings = root.GetInChildren<RagdollBindings>(true);
-    animator = root.GetInChildren<Animator>(true);
+    _animator = root.GetInChildren<Animator>(true);
 }
 
 void RagdollRuntimeDiagnostic::LateUpdate() {
@@ -24,17 +24,17 @@ void RagdollRuntimeDiagnostic::LateUpdate() {
 
 std::string RagdollRuntimeDiagnostic::BuildReport() const {
     std::string report = "=== RAGDOLL RUNTIME DIAGNOSTIC v2 ===\n";
-    if (!ragdoll || !bindings || !animator) {
+    if (!_ragdoll || !bindings || !_animator) {
         auto presence = [](const char* label, bool isThere) {
             return fmt::format("{}: {}\n", label, isThere ? "OK" : "MISSING");
         };
-        return report + presence("RagdollAnimator", bool(ragdoll)) + presence("Bindings", bool(bindings)) +
-               presence("Animator", bool(animator));
+        return report + presence("RagdollAnimator", bool(_ragdoll)) + presence("Bindings", bool(bindings)) +
+               presence("Animator", bool(_animator));
     }
     report += fmt::format("Animator: playing={:.1f} speed={} length={:.3f}\nFixedDeltaTime: {}\n",
-                          animator->NormalizedTime(), animator->StateSpeed(), animator->StateLength(),
+                          _animator->NormalizedTime(), _animator->StateSpeed(), _animator->StateLength(),
                           Time::FixedDelta);
-    const std::vector<RagdollBone>& bones = ragdoll->Bones();
+    const std::vector<RagdollBone>& bones = _ragdoll->Bones();
     if (bones.empty()) return report + "[FAIL] Bones: EMPTY\n";
     report += fmt::format("Bones: {}\n\n", bones.size());
     report +=

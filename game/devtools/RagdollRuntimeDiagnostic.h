@@ -26,7 +26,7 @@ private:
     float logInterval = 2; // game time
     double nextLogTime = 0;
     std::string lastReport;
-    Ref<RagdollAnimator> ragdoll;
+    Ref<RagdollAnimator> _ragdoll;
     Ref<RagdollBindings> bindings;
-    Ref<Animator> animator;
+    Ref<Animator> _animator;
 };

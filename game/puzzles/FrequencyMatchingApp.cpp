@@ -50,16 +50,16 @@ SineWave FrequencyMatchingApp::DealStart(Random& random, const SineWave& target,
 
 void FrequencyMatchingApp::Deal() {
     Random& random = Dice();
-    syncedTarget = DealTarget(random);
-    syncedWave = DealStart(random, syncedTarget, Difficulty());
+    _syncedTarget = DealTarget(random);
+    _syncedWave = DealStart(random, _syncedTarget, Difficulty());
 }
 
 // Properties without a slider keep the target's value.
 void FrequencyMatchingApp::ServerSetWave(const SineWave& wave) {
-    SineWave set = syncedTarget;
+    SineWave set = _syncedTarget;
     for (int axis = 0; axis < std::min<int>(Difficulty(), Axes); ++axis)
         set[axis] = Clamp(wave[axis], Ranges[axis].x, Ranges[axis].y);
-    syncedWave = set;
+    _syncedWave = set;
 }
 
 void FrequencyMatchingApp::CmdSetWave(Connection& sender, SineWave wave) {
@@ -67,7 +67,7 @@ void FrequencyMatchingApp::CmdSetWave(Connection& sender, SineWave wave) {
 }
 
 void FrequencyMatchingApp::CmdReportSolved(Connection& sender) {
-    if (ServerAccepts(sender) && SineWave::Gap(syncedWave, syncedTarget) <= MatchTolerance) Solve();
+    if (ServerAccepts(sender) && SineWave::Gap(_syncedWave, _syncedTarget) <= MatchTolerance) Solve();
 }
 
 void FrequencyMatchingApp::CmdResetGame(Connection& sender) {
@@ -86,8 +86,8 @@ void FrequencyMatchingApp::OnClientStart() {
 }
 
 void FrequencyMatchingApp::Build() {
-    targetWave->SetWave(syncedTarget);
-    localWave = syncedWave;
+    targetWave->SetWave(_syncedTarget);
+    _localWave = _syncedWave;
     for (int axis = 0; axis < int(controls.size()); ++axis)
         controls[size_t(axis)].row->SetActive(axis < Difficulty());
     ShowLocalWave();
@@ -97,28 +97,28 @@ void FrequencyMatchingApp::Build() {
 
 void FrequencyMatchingApp::OnSliderMoved(int axis, float share) {
     if (!CanMove()) return;
-    localWave[axis] = Lerp(Ranges[axis].x, Ranges[axis].y, share);
+    _localWave[axis] = Lerp(Ranges[axis].x, Ranges[axis].y, share);
     ShowLocalWave();
     _waveMoved = true;
 }
 
 void FrequencyMatchingApp::OnSyncedWaveChanged() {
     if (!IsBuilt() || IsLocalUser()) return;
-    localWave = syncedWave;
+    _localWave = _syncedWave;
     ShowLocalWave();
 }
 
 void FrequencyMatchingApp::ShowLocalWave() {
-    playerWave->SetWave(localWave);
+    playerWave->SetWave(_localWave);
     for (int axis = 0; axis < int(controls.size()); ++axis) {
         const AxisControl& control = controls[size_t(axis)];
-        control.slider->SetValueSilently(Share(localWave, axis));
-        control.label->text = std::to_string(RoundToInt(Share(localWave, axis) * 100));
+        control.slider->SetValueSilently(Share(_localWave, axis));
+        control.label->text = std::to_string(RoundToInt(Share(_localWave, axis) * 100));
     }
 }
 
 float FrequencyMatchingApp::Match() const {
-    return std::max(0.0f, (missGap - SineWave::Gap(localWave, syncedTarget)) / (missGap - MatchTolerance));
+    return std::max(0.0f, (missGap - SineWave::Gap(_localWave, _syncedTarget)) / (missGap - MatchTolerance));
 }
 
 void FrequencyMatchingApp::Update() {
@@ -133,7 +133,7 @@ void FrequencyMatchingApp::Update() {
 
 // The server judges the wave that it was told last.
 void FrequencyMatchingApp::Report() {
-    if (std::exchange(_waveMoved, false)) Send<&FrequencyMatchingApp::CmdSetWave>(localWave);
+    if (std::exchange(_waveMoved, false)) Send<&FrequencyMatchingApp::CmdSetWave>(_localWave);
     if (displayedMatch >= 1) Send<&FrequencyMatchingApp::CmdReportSolved>();
 }
 
@@ -147,11 +147,11 @@ void FrequencyMatchingApp::StartLoops() {
 // The hum grows with the wave and how well it matches, the noise with how badly.
 void FrequencyMatchingApp::UpdateLoops() {
     if (IsCompleted()) return StopLoops();
-    float difference = std::abs(std::remainder(syncedTarget->phase - localWave.phase, 360.0f));
+    float difference = std::abs(std::remainder(_syncedTarget->phase - _localWave.phase, 360.0f));
     float match = 1 - difference / 180;
     auto pick = [](Vector2 range, float share) { return Lerp(range.x, range.y, share); };
-    _humHandle.SetVolume(pick(humVolumeRange, Share(localWave, Amplitude) * match));
-    _humHandle.SetPitch(pick(humPitchRange, Share(localWave, Frequency)));
+    _humHandle.SetVolume(pick(humVolumeRange, Share(_localWave, Amplitude) * match));
+    _humHandle.SetPitch(pick(humPitchRange, Share(_localWave, Frequency)));
     _staticHandle.SetVolume(pick(staticVolumeRange, 1 - match));
 }
 

@@ -59,9 +59,9 @@ private:
     Sound staticLoopSound, humLoopSound;
     Vector2 humPitchRange{0.5f, 2}, humVolumeRange{0, 1}, staticVolumeRange{0, 1};
 
-    Sync<SineWave> syncedTarget{this}, syncedWave{this, &FrequencyMatchingApp::OnSyncedWaveChanged};
+    Sync<SineWave> _syncedTarget{this}, _syncedWave{this, &FrequencyMatchingApp::OnSyncedWaveChanged};
 
-    SineWave localWave; // as shown on this peer
+    SineWave _localWave; // as shown on this peer
     float displayedMatch = 0;
     bool _waveMoved = false; // since the last report
     ReportPace _reports;

@@ -33,7 +33,7 @@ std::vector<uint8_t> MemoryGameApp::DealCards(Random& random, int cards, int pic
 
 void MemoryGameApp::Deal() {
     _flipBack.Stop();
-    firstFlip = secondFlip = -1;
+    _firstFlip = _secondFlip = -1;
     waitingForMismatch = false;
     syncedColorData = DealCards(Dice(), gridColumns * gridRows, int(frontIcons.size()));
     syncedFaceState = std::vector<uint8_t>(syncedColorData->size(), Down);
@@ -62,25 +62,25 @@ void MemoryGameApp::CmdFlipTile(Connection& sender, int index) {
     if (index < 0 || index >= int(syncedFaceState->size()) || syncedFaceState.Get()[size_t(index)] != Down)
         return;
     SetFaces({index}, Up);
-    if (firstFlip < 0) {
-        firstFlip = index;
+    if (_firstFlip < 0) {
+        _firstFlip = index;
         return;
     }
-    secondFlip = index;
-    if (syncedColorData.Get()[size_t(firstFlip)] != syncedColorData.Get()[size_t(secondFlip)]) {
+    _secondFlip = index;
+    if (syncedColorData.Get()[size_t(_firstFlip)] != syncedColorData.Get()[size_t(_secondFlip)]) {
         _flipBack = StartRoutine(FlipBack());
         return;
     }
-    SetFaces({firstFlip, secondFlip}, Matched);
-    firstFlip = secondFlip = -1;
+    SetFaces({_firstFlip, _secondFlip}, Matched);
+    _firstFlip = _secondFlip = -1;
     if (std::ranges::all_of(syncedFaceState.Get(), [](uint8_t face) { return face == Matched; })) Solve();
 }
 
 Routine MemoryGameApp::FlipBack() {
     waitingForMismatch = true;
     co_await Seconds{mismatchDelay};
-    SetFaces({firstFlip, secondFlip}, Down);
-    firstFlip = secondFlip = -1;
+    SetFaces({_firstFlip, _secondFlip}, Down);
+    _firstFlip = _secondFlip = -1;
     waitingForMismatch = false;
 }
 

@@ -54,7 +54,7 @@ private:
     Sync<std::vector<uint8_t>> syncedFaceState{this, &MemoryGameApp::OnSyncedFaceStateChanged};
     Sync<bool> waitingForMismatch{this, &MemoryGameApp::OnWaitingForMismatchChanged};
 
-    int firstFlip = -1, secondFlip = -1; // the current try's cards, on the server
+    int _firstFlip = -1, _secondFlip = -1; // the current try's cards, on the server
     RoutineHandle _previewTimer, _flipBack;
 
     std::vector<uint8_t> localFaceState; // as shown on this peer

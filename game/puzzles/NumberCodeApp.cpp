@@ -34,8 +34,8 @@ void NumberCodeApp::ApplyDifficulty() {
 
 void NumberCodeApp::Deal() {
     _dealAgain.Stop();
-    secret.clear();
-    for (int i = 0; i < codeLength; ++i) secret.push_back(uint8_t(Dice().Int(0, 10)));
+    _secret.clear();
+    for (int i = 0; i < codeLength; ++i) _secret.push_back(uint8_t(Dice().Int(0, 10)));
     syncedCurrentRow = 0;
     syncedFailed = false;
     syncedGrid = std::vector<uint8_t>(size_t(codeLength * maxGuesses));
@@ -72,7 +72,7 @@ void NumberCodeApp::CmdSubmitGuess(Connection& sender, int row) {
     auto begin = syncedGrid->begin() + row * codeLength;
     std::vector<uint8_t> guess(begin, begin + codeLength), results = syncedResults;
     if (std::ranges::count(guess, 0)) return;
-    std::vector<uint8_t> scores = Rate(secret, guess);
+    std::vector<uint8_t> scores = Rate(_secret, guess);
     std::ranges::copy(scores, results.begin() + row * codeLength);
     syncedResults = results;
     if (std::ranges::count(scores, RightPlace) == codeLength) return Solve();

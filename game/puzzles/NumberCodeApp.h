@@ -68,7 +68,7 @@ private:
     Sync<int> syncedCurrentRow{this, &NumberCodeApp::OnSyncedChanged}; // the guess being typed
     Sync<bool> syncedFailed{this, &NumberCodeApp::OnSyncedChanged};
 
-    std::vector<uint8_t> secret; // only on the server
+    std::vector<uint8_t> _secret; // only on the server
     RoutineHandle _dealAgain;
 
     std::vector<uint8_t> localGrid; // as shown on this peer

@@ -34,7 +34,7 @@ void PressureBalancingApp::Deal() {
     for (size_t i = 0; i < start.size(); ++i) parked += rules.InZone(start, i);
     if (parked)
         LogWarning("[PressureBalancingApp] {} of {} sliders opened parked in zone", parked, start.size());
-    syncedRules = rules;
+    _syncedRules = rules;
     syncedValues = start;
 }
 
@@ -42,7 +42,7 @@ void PressureBalancingApp::CmdSetState(Connection& sender, std::vector<float> va
     if (!ServerAccepts(sender) || values.size() != syncedValues->size()) return;
     for (float& value : values) value = value > 0 ? std::min(value, 1.0f) : 0; // NaN becomes 0 too
     syncedValues = values;
-    if (checkSolved && syncedRules->AllInZone(values)) Solve();
+    if (checkSolved && _syncedRules->AllInZone(values)) Solve();
 }
 
 // The screen
@@ -56,9 +56,9 @@ void PressureBalancingApp::Build() {
         row.slider->SetInteractable(IsLocalUser() && !IsCompleted());
         row.slider->changed.Add(this, [this, i](float value) { OnSliderChanged(i, value); });
         row.slider->released.Add(this, [this] { OnSliderReleased(); });
-        row.SetTargetZone(syncedRules->targetCenters.at(i), syncedRules->targetHalfWidths.at(i));
+        row.SetTargetZone(_syncedRules->targetCenters.at(i), _syncedRules->targetHalfWidths.at(i));
         rows.emplace_back(row);
-        wasInZone.push_back(syncedRules->InZone(localValues, i));
+        wasInZone.push_back(_syncedRules->InZone(localValues, i));
     }
     ShowValues();
 }
@@ -70,7 +70,7 @@ void PressureBalancingApp::OnLocalUserChanged(bool active) {
 
 void PressureBalancingApp::OnSliderChanged(size_t index, float value) {
     if (!CanMove()) return;
-    syncedRules->Drag(localValues, index, value);
+    _syncedRules->Drag(localValues, index, value);
     ShowValues();
     if (Time::Unscaled() < nextSyncTime) return;
     nextSyncTime = Time::Unscaled() + syncSendInterval;
@@ -79,7 +79,7 @@ void PressureBalancingApp::OnSliderChanged(size_t index, float value) {
 
 void PressureBalancingApp::OnSliderReleased() {
     if (!CanMove()) return;
-    ShowSuccess(syncedRules->AllInZone(localValues));
+    ShowSuccess(_syncedRules->AllInZone(localValues));
     Send<&PressureBalancingApp::CmdSetState>(localValues, true);
 }
 
@@ -97,7 +97,7 @@ void PressureBalancingApp::ShowValues() {
 // Each slider that enters its zone sounds one step higher than the one before.
 void PressureBalancingApp::RefreshZones() {
     for (size_t i = 0; i < rows.size(); ++i) {
-        bool inZone = syncedRules->InZone(localValues, i);
+        bool inZone = _syncedRules->InZone(localValues, i);
         rows[i]->SetInZone(inZone);
         if (wasInZone[i] == inZone) continue;
         size_t others = size_t(std::ranges::count(wasInZone, true)) - wasInZone[i];

@@ -49,7 +49,7 @@ private:
     Sound matchSound, unmatchSound;
     std::vector<float> matchPitches{1, 1.122f, 1.26f, 1.498f, 1.682f, 2}; // by the number in their zones
 
-    Sync<PressureRules> syncedRules{this};
+    Sync<PressureRules> _syncedRules{this};
     Sync<PressureRules::Places> syncedValues{this, &PressureBalancingApp::OnSyncedValuesChanged};
 
     PressureRules::Places localValues; // as shown on this peer

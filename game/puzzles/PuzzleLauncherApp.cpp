@@ -29,17 +29,17 @@ void PuzzleLauncherApp::CmdSpawnPuzzle(Connection& sender, int index, int diffic
     activeApp = OwnerStation()->SpawnApp(
         entry.prefab.Get(), difficulty, [this, name = entry.name] { ServerPuzzleSolved(name); },
         [this] {
-            status = "Puzzle_Status_SelectToLaunch";
+            _status = "Puzzle_Status_SelectToLaunch";
             ServerClosePuzzle();
         });
     if (!activeApp) return;
-    status = LocalizedSyncedString::Pack(
+    _status = LocalizedSyncedString::Pack(
         "Puzzle_Status_Launched", {LocalizedSyncedString::KeyArg(entry.name), activeApp->Difficulty()});
     puzzlePanelActive = true;
 }
 
 void PuzzleLauncherApp::ServerPuzzleSolved(const std::string& name) {
-    status = LocalizedSyncedString::Pack("Puzzle_Status_Completed", {LocalizedSyncedString::KeyArg(name)});
+    _status = LocalizedSyncedString::Pack("Puzzle_Status_Completed", {LocalizedSyncedString::KeyArg(name)});
     CallLater(gameObject, closeDelay, [this] { ServerClosePuzzle(); });
 }
 
@@ -95,5 +95,5 @@ void PuzzleLauncherApp::OnSelectedDifficultyChanged() {
 void PuzzleLauncherApp::OnPuzzlePanelChanged() { puzzlePanel->SetActive(puzzlePanelActive); }
 
 void PuzzleLauncherApp::OnStatusChanged() {
-    statusLabel->text = LocalizedSyncedString::Localize(status.Get());
+    statusLabel->text = LocalizedSyncedString::Localize(_status.Get());
 }

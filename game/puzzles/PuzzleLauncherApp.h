@@ -42,8 +42,8 @@ private:
 
     Sync<int> selectedDifficulty{this, 1, &PuzzleLauncherApp::OnSelectedDifficultyChanged};
     Sync<bool> puzzlePanelActive{this, &PuzzleLauncherApp::OnPuzzlePanelChanged};
-    Sync<std::string> status{this, "Puzzle_Status_SelectToLaunch",
-                             &PuzzleLauncherApp::OnStatusChanged}; // packed
+    Sync<std::string> _status{this, "Puzzle_Status_SelectToLaunch",
+                              &PuzzleLauncherApp::OnStatusChanged}; // packed
 
     Ref<ComputerApp> activeApp; // on the server
 };

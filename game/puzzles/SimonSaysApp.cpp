@@ -50,7 +50,7 @@ void SimonSaysApp::Deal() {
     std::vector<uint8_t> pattern;
     for (int i = 0; i < patternLength; ++i) pattern.push_back(uint8_t(random.Int(0, int(looks.size()))));
     syncedPattern = pattern;
-    lastPresses.clear();
+    _lastPresses.clear();
     syncedShuffleSeed = random.Int(0, INT32_MAX);
     syncedRound = startingRound;
     syncedFailed = false;
@@ -58,21 +58,21 @@ void SimonSaysApp::Deal() {
 
 void SimonSaysApp::CmdInputFlash(Connection& sender, int color) {
     if (!ServerAccepts(sender)) return;
-    if (int(lastPresses.size()) == patternLength) lastPresses.erase(lastPresses.begin());
-    lastPresses.push_back(color);
+    if (int(_lastPresses.size()) == patternLength) _lastPresses.erase(_lastPresses.begin());
+    _lastPresses.push_back(color);
     Send<&SimonSaysApp::RpcInputFlash>(color);
 }
 
 // Only the last presses count, as players who hesitate start over.
 bool SimonSaysApp::ServerSawRound() const {
     auto round = std::span(syncedPattern.Get()).first(size_t(syncedRound));
-    return lastPresses.size() >= round.size() &&
-           std::equal(round.rbegin(), round.rend(), lastPresses.rbegin());
+    return _lastPresses.size() >= round.size() &&
+           std::equal(round.rbegin(), round.rend(), _lastPresses.rbegin());
 }
 
 void SimonSaysApp::CmdCompleteRound(Connection& sender, int round) {
     if (!ServerAccepts(sender) || syncedFailed || round != syncedRound || !ServerSawRound()) return;
-    lastPresses.clear();
+    _lastPresses.clear();
     if (round >= patternLength) return Solve();
     syncedShuffleSeed = Dice().Int(0, INT32_MAX);
     syncedRound = round + 1;

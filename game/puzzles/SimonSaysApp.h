@@ -76,7 +76,7 @@ private:
     std::vector<float> tilePitches{1, 1.122f, 1.26f, 1.498f, 1.682f, 1.888f}; // notes that go together
 
     int patternLength = 8, startingRound = 3;
-    std::vector<int> lastPresses; // on the server, since the round began
+    std::vector<int> _lastPresses; // on the server, since the round began
 
     Sync<std::vector<uint8_t>> syncedPattern{this};
     Sync<int> syncedShuffleSeed{this};

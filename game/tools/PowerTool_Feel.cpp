@@ -52,7 +52,7 @@ void PowerTool::ShakeView() {
 ItemPose PowerTool::ComputeHold(const HoldContext& context) {
     constexpr float BlendSpeed = 10, ShakeFrequency = 25;
     _poseBlend = MoveTowards(_poseBlend, IsRunning() ? 1 : 0, BlendSpeed * Time::Delta());
-    firmness = _spin;
+    _firmness = _spin;
 
     float time = float(Time::Now()) * ShakeFrequency;
     auto noise = [&](float row) { return 2 * GradientNoise(time, _seed + row) - 1; };

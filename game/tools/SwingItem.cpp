@@ -281,7 +281,7 @@ ItemPose SwingItem::ComputeHold(const HoldContext& context) {
     _lookBias = Clamp(2 * (aim.x * body.z - aim.z * body.x), -1.0f, 1.0f);
     holdOffset = _restOffset;
     Quaternion turn;
-    firmness = IsSwinging() ? 1 : 0;
+    _firmness = IsSwinging() ? 1 : 0;
     if (IsSwinging()) {
         // A curve from the resting pose past the start pose to the end pose, and back as the value falls.
         float t = CurveValue(), u = 1 - t;

@@ -157,7 +157,7 @@ void BrickApp::Render(bool cursor) {
     std::string status = L("Brk_Score", {FormatValue(_game.score, "D6")}) + "    " +
                          L("Brk_Lives", {std::string(size_t(std::max(_game.lives, 0)), 'o')}) + "    " +
                          L("Brk_Wave", {FormatValue(_game.wave, "D2")});
-    Rows = {Border(), Header(), Row(Spread(status, L("Brk_Hi", {FormatValue(best, "D6")}))), Border()};
+    _rows = {Border(), Header(), Row(Spread(status, L("Brk_Hi", {FormatValue(best, "D6")}))), Border()};
     if (_game.phase == BrickGame::Title)
         DrawTitle(cursor);
     else if (_game.phase == BrickGame::Over)
@@ -165,17 +165,17 @@ void BrickApp::Render(bool cursor) {
     else
         DrawField();
     FitBody(4, _game.height);
-    Rows.push_back(Border());
+    _rows.push_back(Border());
 }
 
 void BrickApp::DrawTitle(bool cursor) {
     for (const std::string& line :
          {std::string(), L("Brk_Title"), std::string(), L("Brk_HighScores"), std::string()})
-        Rows.push_back(Row(Centre(line)));
+        _rows.push_back(Row(Centre(line)));
     for (size_t i = 0; i < std::min(_table.Size(), size_t(tableSize)); ++i)
-        Rows.push_back(
+        _rows.push_back(
             Row(Centre(FormatText("{0:D2}   {1}   {2:D6}", {i + 1, _table[i].name, _table[i].score}))));
-    Rows.insert(Rows.end(), {Row(""), Row(cursor ? Centre(L("Brk_PressStart")) : "")});
+    _rows.insert(_rows.end(), {Row(""), Row(cursor ? Centre(L("Brk_PressStart")) : "")});
 }
 
 void BrickApp::DrawField() {
@@ -192,15 +192,15 @@ void BrickApp::DrawField() {
         }
         if (row == ToInt(_game.ballY))
             line[size_t(Clamp(RoundToInt(_game.ballX - 0.5f), 0, _game.width - 1))] = 'O';
-        Rows.push_back(Row(line));
+        _rows.push_back(Row(line));
     }
 }
 
 void BrickApp::DrawOver() {
     FitBody(4, std::max(_game.height / 2 - 3, 1));
-    Rows.insert(Rows.end(), {Row(Centre(L("Brk_GameOver"))), Row(""),
-                             Row(Centre(L("Brk_Score", {FormatValue(_game.score, "D6")})))});
+    _rows.insert(_rows.end(), {Row(Centre(L("Brk_GameOver"))), Row(""),
+                               Row(Centre(L("Brk_Score", {FormatValue(_game.score, "D6")})))});
     if (_sPlacedRank >= 1)
-        Rows.insert(Rows.end(),
-                    {Row(""), Row(Centre(L("Brk_NewHigh", {FormatValue(_sPlacedRank.Get(), "D2")})))});
+        _rows.insert(_rows.end(),
+                     {Row(""), Row(Centre(L("Brk_NewHigh", {FormatValue(_sPlacedRank.Get(), "D2")})))});
 }

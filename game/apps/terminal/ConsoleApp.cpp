@@ -119,13 +119,13 @@ void ConsoleApp::AddControls(std::vector<std::string>& into) const {
 // The screen
 
 void ConsoleApp::Render(bool cursor) {
-    Rows = {Border(), Header(), Row(LControls("Con_Hint")), Border()};
+    _rows = {Border(), Header(), Row(LControls("Con_Hint")), Border()};
     std::vector<std::string> log = LogLines();
     size_t room = size_t(lines - 6), first = log.size() > room ? log.size() - room : 0;
-    for (size_t i = first; i < log.size(); ++i) Rows.push_back(Row(log[i]));
+    for (size_t i = first; i < log.size(); ++i) _rows.push_back(Row(log[i]));
     FitBody(4, lines - 6);
     const std::string& input = IsLocalUser() ? _input : _syncInput.Get();
-    Rows.insert(Rows.end(), {Row(Prompt + input + (cursor ? "_" : "")), Border()});
+    _rows.insert(_rows.end(), {Row(Prompt + input + (cursor ? "_" : "")), Border()});
 }
 
 // As wide as the screen, and at least enough to fill it, if there are that many.

@@ -134,12 +134,12 @@ void ListTerminalApp::AddControls(std::vector<std::string>& into) const {
 // The screen
 
 void ListTerminalApp::Render(bool cursor) {
-    Rows = {Border(), Header(), Row(SubHeader()), Border(), TabRow(), Border()};
+    _rows = {Border(), Header(), Row(SubHeader()), Border(), TabRow(), Border()};
     _view.detail ? DrawDetail(_view.tab, SelectedRow()) : DrawList();
     FitBody(6, lines - 9);
     int count = RowCount(_view.tab);
     std::string counter = count > 0 ? FormatText("{0:D4}/{1:D4}", {SelectedRow() + 1, count}) : "";
-    Rows.insert(Rows.end(), {Border(), Row(Spread("", counter + (cursor ? " _" : "  "))), Border()});
+    _rows.insert(_rows.end(), {Border(), Row(Spread("", counter + (cursor ? " _" : "  "))), Border()});
 }
 
 std::string ListTerminalApp::TabRow() const {
@@ -158,9 +158,9 @@ std::string ListTerminalApp::TabRow() const {
 // The selected row stays in the middle, except near the ends.
 void ListTerminalApp::DrawList() {
     int count = RowCount(_view.tab), visible = lines - 10, selected = SelectedRow();
-    Rows.push_back(Row(ListHeader(_view.tab)));
-    if (count == 0) Rows.insert(Rows.end(), {Row(""), Row(Centre(EmptyText(_view.tab)))});
+    _rows.push_back(Row(ListHeader(_view.tab)));
+    if (count == 0) _rows.insert(_rows.end(), {Row(""), Row(Centre(EmptyText(_view.tab)))});
     int first = Clamp(selected - visible / 2, 0, std::max(0, count - visible));
     for (int row = first; row < std::min(count, first + visible); ++row)
-        Rows.push_back(Row(ListRow(_view.tab, row), 0, row == selected ? Inner() : 0));
+        _rows.push_back(Row(ListRow(_view.tab, row), 0, row == selected ? Inner() : 0));
 }

@@ -49,8 +49,8 @@ void MailApp::DrawDetail(int, int row) {
     for (const std::string& line :
          {L("Mail_To"), L("Mail_From", {LabLore::Facility}),
           L("Mail_Subject", {LabLore::Team(report.team), FormatValue(report.day, "D2")}), std::string()})
-        Rows.push_back(Row(line));
+        _rows.push_back(Row(line));
     const char* body = report.queued ? "Mail_InProgress" : report.note ? report.note : "Mail_Ok";
-    for (const std::string& line : TerminalText::Wrap(L(body, {1}), Inner())) Rows.push_back(Row(line));
-    Rows.insert(Rows.end(), {Row(""), Row(L(report.queued ? "Mail_Queued" : "Mail_Sent"))});
+    for (const std::string& line : TerminalText::Wrap(L(body, {1}), Inner())) _rows.push_back(Row(line));
+    _rows.insert(_rows.end(), {Row(""), Row(L(report.queued ? "Mail_Queued" : "Mail_Sent"))});
 }

@@ -74,7 +74,7 @@ void RecordsApp::DrawDetail(int, int row) {
     const OlderCrew* older = row > 1 ? &OlderCrew::All()[size_t(row - 2)] : nullptr;
     const OlderCrew::Note remembered = older ? older->remembered : OlderCrew::Note();
     Crew crew = GetCrew(row);
-    auto add = [&](const std::string& text) { Rows.push_back(Row(text)); };
+    auto add = [&](const std::string& text) { _rows.push_back(Row(text)); };
     auto addPerson = [&](const std::string& name, const char* state) {
         add(TerminalText::Columns({{"  " + name, Inner() - 16}, {L(state), 16}}));
     };

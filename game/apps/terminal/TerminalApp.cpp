@@ -98,10 +98,10 @@ void TerminalApp::Update() {
     _dirty |= second != _lastSecond || cursor != _lastCursor || (LoggedIn() && RedrawEveryFrame());
     if (!_dirty || !IsScreenInView(screen->rect, drawDistance)) return;
     _dirty = false, _lastSecond = second, _lastCursor = cursor;
-    Rows.clear();
+    _rows.clear();
     LoggedIn() ? Render(cursor) : RenderIdle(cursor);
     std::string text;
-    for (const std::string& row : Rows) text += (text.empty() ? "" : "\n") + row;
+    for (const std::string& row : _rows) text += (text.empty() ? "" : "\n") + row;
     Show(text);
 }
 
@@ -109,11 +109,11 @@ void TerminalApp::RenderIdle(bool cursor) {
     const std::string body[] = {
         L("Term_Header"), L(GetWords().name, {LabLore::Facility}), "", L("Term_NoSession"), "",
         cursor ? "_" : ""};
-    Rows = {Border()};
+    _rows = {Border()};
     FitBody(1, (lines - 2 - int(std::size(body))) / 2);
-    for (const std::string& line : body) Rows.push_back(Row(Centre(line)));
+    for (const std::string& line : body) _rows.push_back(Row(Centre(line)));
     FitBody(1, lines - 2);
-    Rows.push_back(Border());
+    _rows.push_back(Border());
 }
 
 void TerminalApp::Show(const std::string& text) {
@@ -186,7 +186,7 @@ std::string TerminalApp::Header() const {
     return Row(Spread(L("Term_Header"), L(GetWords().name, {LabLore::Facility})));
 }
 
-void TerminalApp::FitBody(size_t start, int count) { Rows.resize(start + size_t(count), Row("")); }
+void TerminalApp::FitBody(size_t start, int count) { _rows.resize(start + size_t(count), Row("")); }
 
 std::string TerminalApp::L(std::string_view key, std::initializer_list<FormatArgument> arguments) {
     return LocalizationManager::Get(key, arguments);

@@ -2,7 +2,7 @@
 // its user and say goodbye. Only the user's peer reads input; the others follow what a subclass synchronises.
 //
 //     void ClockApp::Render(bool cursor) {
-//         Rows = {Border(), Row(Centre(L("Clock_Title"))), …, Border()};
+//         _rows = {Border(), Row(Centre(L("Clock_Title"))), …, Border()};
 //     }
 #pragma once
 
@@ -29,7 +29,7 @@ protected:
     virtual bool RedrawEveryFrame() const { return false; } // while someone is logged in
     virtual void HandleInput() = 0;                         // on the user's peer, in each frame
     virtual void Observe() {}                               // on the others
-    virtual void Render(bool cursor) = 0;                   // fills Rows; the cursor blinks
+    virtual void Render(bool cursor) = 0;                   // fills _rows; the cursor blinks
     virtual void AddControls(std::vector<std::string>&) const {}
     virtual void OnLoggedIn() {}
     virtual void OnLoggedOut() {}
@@ -55,7 +55,7 @@ protected:
     bool PadButtonConfirmPressed() const;                   // by a gamepad
 
     // The screen, row by row.
-    std::vector<std::string> Rows;
+    std::vector<std::string> _rows;
     int columns = 64, lines = 24;
     int Inner() const { return columns - 4; } // the room in a row
     std::string Border() const;

@@ -13,7 +13,7 @@ void PlayerEffort::Awake() { _animator = gameObject.Get<Animator>(); }
 void PlayerEffort::OnAnimatorIK() {
     float share = Approach(smoothing, Time::Delta());
     auto follow = [&](float Posture::*part) {
-        float wanted = lifted.*part * _lift + struck.*part * _blow;
+        float wanted = _lifted.*part * _lift + _struck.*part * _blow;
         return _posture.*part = Lerp(_posture.*part, wanted, share);
     };
     float lean = follow(&Posture::lean), twist = follow(&Posture::twist), knees = follow(&Posture::knees);

@@ -20,7 +20,7 @@ private:
     struct Posture {
         float lean = 0, twist = 0, knees = 0, ahead = 0, freeArm = 0;
     };
-    Posture lifted{-34, -36, 0.03f, -0.07f, 35}, struck{30, 20, 0.12f, 0.13f, 30};
+    Posture _lifted{-34, -36, 0.03f, -0.07f, 35}, _struck{30, 20, 0.12f, 0.13f, 30};
     float smoothing = 30; // 1/s
 
     Ref<Animator> _animator;

@@ -191,9 +191,9 @@ protected:
 
     // Subclasses animate these while they are held.
     Vector3 holdOffset{0.2f, -0.15f, 0.35f}, holdRotation;
-    float springInfluence = 1;
+    float _springInfluence = 1;
     float springStrength = 150, springDamper = 15, rotationSpringStrength = 150, rotationSpringDamper = 15;
-    float firmness = 0; // of the grip: at 1, as in a blow, the item hardly lags behind the hand
+    float _firmness = 0; // of the grip: at 1, as in a blow, the item hardly lags behind the hand
 
     Ref<Rigidbody> itemRigidbody;
 

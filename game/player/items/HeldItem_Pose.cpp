@@ -60,8 +60,8 @@ static Quaternion AsRotation(Vector3 vector) {
 ItemPose HeldItem::ApplySpring(Vector3 motorPosition, ItemPose target, float time) {
     UpdateLag(motorPosition, target, time);
     Vector3 lag{_springs[0].value, _springs[1].value, _springs[2].value};
-    return {target.position + lag * springInfluence,
-            target.rotation * Slerp(Quaternion(), _rotationLag, springInfluence)};
+    return {target.position + lag * _springInfluence,
+            target.rotation * Slerp(Quaternion(), _rotationLag, _springInfluence)};
 }
 
 void HeldItem::UpdateLag(Vector3 motorPosition, ItemPose target, float time) {
@@ -75,7 +75,7 @@ void HeldItem::UpdateLag(Vector3 motorPosition, ItemPose target, float time) {
         return;
     }
     constexpr float FirmStrength = 600, FirmDamper = 25;
-    auto firm = [this](float rest, float held) { return Lerp(rest, held, firmness); };
+    auto firm = [this](float rest, float held) { return Lerp(rest, held, _firmness); };
     Vector3 moved = localTarget - std::exchange(_lastLocalTarget, localTarget);
     for (int axis = 0; axis < 3; ++axis) {
         Spring& spring = _springs[axis];
