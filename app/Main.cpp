@@ -67,14 +67,14 @@ void Print(std::FILE* to, fmt::format_string<Args...> text, Args&&... args) {
     std::fputs(fmt::format(text, std::forward<Args>(args)...).c_str(), to);
 }
 
-// Ctrl+C, or closing the terminal, quits the game as a player would. Terminals that close say so twice, and players are
-// impatient, but the others have to be told first. So it takes another signal, more than a second later, to end the
-// program at once.
+// Ctrl+C, or closing the terminal, quits the game as a player would: the others are told, and a night that is being
+// saved is finished. Only a player who presses Ctrl+C again, more than a second later, ends the program at once. Others
+// say it twice as a matter of course: terminals that close, and computers that shut down.
 std::atomic<double> s_interruptedAt = 0; // 0: not yet
 
 void Interrupt(int signal) {
     double now = WallSeconds(), first = 0;
-    if (s_interruptedAt.compare_exchange_strong(first, now) || now < first + 1) return;
+    if (s_interruptedAt.compare_exchange_strong(first, now) || signal != SIGINT || now < first + 1) return;
     std::signal(signal, SIG_DFL);
     raise(signal);
 }
