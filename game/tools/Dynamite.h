@@ -73,6 +73,7 @@ private:
     // The blast
     void Explode();
     void OnHasExplodedChanged();
+    void Flash();
     void ShowRefusedTip(Vector3 centre);
     void ThrowBodies(Vector3 centre);
     void KnockOutPlayers(Vector3 centre) const;
@@ -91,7 +92,7 @@ private:
     Ref<GameObject> fuse; // shortens along its y axis as it burns
     float fuseLength = 0.15f;
     Ref<GameObject> explosionObject, visualMesh; // shown and hidden by the explosion
-    Ref<Light> flash;
+    Ref<Light> flash;                            // everything bright is on its object or below
     float despawnDelay = 10;
     float dropIgniteChance = 0.05f;
     float minStickSpeed = 4;

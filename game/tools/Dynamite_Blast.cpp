@@ -4,6 +4,7 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Layers.h"
+#include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 #include "engine/objects/Tween.h"
 #include "engine/physics/Collider.h"
@@ -34,6 +35,8 @@
 #include "game/tunnel/TunnelTerrain.h"
 
 namespace {
+PeerLocal<double> s_faded; // when the last flash has, on this peer
+
 uint32_t Walls() {
     static const uint32_t layers = Layers::Mask({"Default", "Ground", "Doors", "OpenDoors"});
     return layers;
@@ -216,8 +219,15 @@ void Dynamite::OnHasExplodedChanged() {
     if (!explosionObject) return;
     explosionObject->transform.SetRotation({});
     explosionObject->SetActive(true);
-    if (flash)
-        StartTween(gameObject, flash->intensity, 0, 0.5f, [this](float left) { flash->intensity = left; });
+    if (flash) Flash();
+}
+
+// Blasts that follow each other quickly share a flash: more than three a second can cause seizures.
+void Dynamite::Flash() {
+    constexpr float FadeTime = 0.5f;
+    if (Time::Now() < *s_faded) return flash->gameObject.SetActive(false);
+    *s_faded = Time::Now() + double(FadeTime);
+    StartTween(gameObject, flash->intensity, 0, FadeTime, [this](float left) { flash->intensity = left; });
 }
 
 void Dynamite::RpcPlayShake(Vector3 centre) {

@@ -10,10 +10,12 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/physics/SphereCollider.h"
 #include "engine/render/Camera.h"
+#include "engine/render/Light.h"
 #include "game/agitation/AgitationManager.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/deposits/FreedDeposit.h"
 #include "game/deposits/TerrainDepositType.h"
+#include "game/effects/testing/Flashes.h"
 #include "game/events/heat/CreatureWarningDirector.h"
 #include "game/facility/KillBox.h"
 #include "game/pickups/ResourcePickup.h"
@@ -144,6 +146,35 @@ TEST_CASE("a blast lights sticks attached to the egg, and its shell is credited 
     };
     CHECK(peeled(at.thrower) > 0);
     CHECK(peeled(at.host) == 0);
+}
+
+TEST_CASE("however many sticks go off, nobody sees more than three flashes a second") {
+    Thrown at;
+    PlayingMember* members[] = {&at.host, &at.thrower, &at.friendly};
+    std::vector<float> seen[3];
+    std::vector<Dynamite*> sticks;
+    for (double end = at.crew.Now() + 8, next = 0; at.crew.Now() < end; at.crew.Frame()) {
+        if (at.crew.Now() >= next && sticks.size() < 12) {
+            next = at.crew.Now() + 0.15;
+            at.host.Do([&] {
+                Vector3 place{float(sticks.size()) - 6, 0.2f, -15};
+                GameObject& stick = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Dynamite"), place, {});
+                NetworkServer::Spawn(stick);
+                sticks.push_back(stick.Get<Dynamite>());
+                sticks.back()->Ignite(0);
+            });
+        }
+        for (size_t i = 0; i < 3; ++i) {
+            float light = 0;
+            for (const Dynamite* stick : members[i]->Do([] { return GameObject::FindAll<Dynamite>(); }))
+                if (const Light* fire = stick->gameObject.GetInChildren<Light>()) light += fire->intensity;
+            seen[i].push_back(light);
+        }
+    }
+    for (const std::vector<float>& light : seen) {
+        CHECK(std::ranges::max(light) > 0);
+        CHECK(MostFlashes(light, at.crew.frameSeconds) <= 3);
+    }
 }
 
 TEST_CASE("shell from a blast stays for the crew, even if its thrower leaves while it is falling") {
