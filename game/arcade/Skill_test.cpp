@@ -134,10 +134,11 @@ TEST_CASE("asteroids: aiming earns a score" * doctest::test_suite("alone")) {
     CHECK(Play<ArcadeAsteroidsGame>([](PlayingMember& me, ArcadeAsteroidsGame& game) {
               bool isDone = game.Score() >= Enough;
               float rest = me.Do([&] {
-                  const RectTransform& ship = *Seen(game, "Ship")[0];
-                  Vector2 way = WayTo(Seen(game, "Rock"), ship.AnchoredPosition());
+                  std::vector<RectTransform*> ships = Seen(game, "Ship");
+                  if (ships.empty()) return 0.0f; // the last one has just been lost
+                  Vector2 way = WayTo(Seen(game, "Rock"), ships[0]->AnchoredPosition());
                   float angle = Atan2(way.y, way.x) * RadToDeg - 90;
-                  return DeltaAngle(ship.transform.LocalRotation().EulerAngles().z, angle);
+                  return DeltaAngle(ships[0]->transform.LocalRotation().EulerAngles().z, angle);
               });
               me.Hold(Key::A, !isDone && rest > 5), me.Hold(Key::D, !isDone && rest < -5);
               static bool isDown = false;
