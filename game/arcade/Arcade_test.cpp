@@ -3,6 +3,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/render/Camera.h"
+#include "engine/render/Screen.h"
 #include "engine/ui/canvas/UiText.h"
 #include "engine/ui/layout/RectTransform.h"
 #include "game/arcade/cabinet/ArcadeCabinet.h"
@@ -186,6 +187,10 @@ TEST_CASE("pong: two play for money, and the winner is in the saved world's tabl
     CHECK(duel.Balance(duel.host) == 1900);
     CHECK(duel.Balance(duel.guest) == 1900);
     for (PlayingMember* member : {&duel.host, &duel.guest}) CHECK(duel.ScreenHeight(*member) > 0.65f);
+    duel.guest.Do([] { Screen::SetSize(1280, 1024); });
+    duel.crew.Run(0.1);
+    CHECK(duel.ScreenHeight(duel.guest) > 0.4f); // it fits on narrow displays, too
+    duel.guest.Do([] { Screen::SetSize(1280, 720); });
 
     // The host lets everything through; the guest follows the ball on their own screen.
     auto& paddle = duel.guest;

@@ -27,11 +27,12 @@ float PitchOf(Vector3 direction) { return -Asin(direction.y) * RadToDeg; }
 float YawOf(Vector3 direction) { return Atan2(direction.x, direction.z) * RadToDeg; }
 bool HasYaw(Vector3 direction) { return direction.x * direction.x + direction.z * direction.z > 0.001f; }
 
-// 120 degrees horizontally, even on narrow screens.
-float DefaultLens(const Camera* camera) {
+// 120 degrees horizontally, or less with a share below 1. Narrow screens show as much from side to side as wide ones.
+float DefaultLens(const Camera* camera, float share) {
+    constexpr float Vertical = 88.50716f, Wide = 16 / 9.0f;
     Vector2 size = camera ? camera->PixelSize() : Vector2(16, 9);
-    float aspect = size.x / Max(size.y, 1);
-    return aspect >= 1.7767777f ? 88.50716f : Min(2 * Atan(1.7320509f / aspect) * RadToDeg, 170);
+    float narrowness = Max(Wide * size.y / Max(size.x, 1), 1);
+    return Min(2 * Atan(Tan(Vertical * share * DegToRad / 2) * narrowness) * RadToDeg, 170);
 }
 }
 
@@ -253,7 +254,7 @@ void PlayerCamera::UpdateLens(float deltaTime) {
     _stationLensBlend =
         MoveTowards(_stationLensBlend, UseDefaultLens ? 1 : 0, deltaTime / StationLensBlendTime);
     if (_stationLensBlend > 0)
-        base = Lerp(base, DefaultLens(_camera.Get()) * DefaultLensShare, Smooth(Clamp01(_stationLensBlend)));
+        base = Lerp(base, DefaultLens(_camera.Get(), DefaultLensShare), Smooth(Clamp01(_stationLensBlend)));
 
     if (CinematicMode()) {
         if (!_cinematicTargetFov) _cinematicTargetFov = _cinematicEasedFov = base;
