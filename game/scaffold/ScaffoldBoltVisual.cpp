@@ -10,7 +10,7 @@ COMPONENT_CLASS(ScaffoldBoltVisual) { FIELDS(boltLength); }
 
 namespace {
 constexpr Color ColorTight{0.2f, 0.8f, 0.2f}, ColorLoose{0.9f, 0.9f, 0.1f}, ColorMissing{0.9f, 0.2f, 0.2f},
-    ColorWithoutHold{0.85f, 0.04f, 0.03f}; // looks red even on the glowing blue of a plan
+    ColorWithoutHold{1, 0.18f, 0}; // looks red on the glowing blue of a plan, and lighter than it without red
 PeerLocal<std::vector<ScaffoldBoltVisual*>> s_active;
 }
 
