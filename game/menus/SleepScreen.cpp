@@ -2,6 +2,7 @@
 
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
+#include "engine/render/Screen.h"
 #include "game/broadcast/music/MusicSource.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/hud/HudCurtain.h"
@@ -19,6 +20,11 @@ bool SleepScreen::IsCovering() { return *s_instance && (*s_instance)->_root->IsA
 void SleepScreen::Awake() {
     *s_instance = this;
     SnapDown();
+}
+
+void SleepScreen::Update() {
+    bool isOpaque = _fade->layers.front().front()->alpha >= 1;
+    if (_root->IsActive() && isOpaque) Screen::Hide(); // everything behind it can rest
 }
 
 float SleepScreen::Request(const Component* owner) {

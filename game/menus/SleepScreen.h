@@ -28,6 +28,7 @@ public:
 
 protected:
     void Awake() override;
+    void Update() override;
     void OnDisable() override { SnapDown(); }
 
 private:
