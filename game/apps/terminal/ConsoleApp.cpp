@@ -35,9 +35,7 @@ void ConsoleApp::OnLocalUserChanged(bool active) {
     input.buttonPressed.Remove(this);
     input.textTyped.Remove(this);
     if (!active) return;
-    input.buttonPressed.Add(this, [this](const InputControl& control) {
-        if (control.key != Key::None) _key = &control; // gamepads can be gone by then
-    });
+    input.buttonPressed.Add(this, [this](const InputControl& key) { _key = &key; });
     input.textTyped.Add(this, [this](std::string_view text) {
         if (!HasInput()) return;
         // Commands are Latin. On a Russian keyboard, for example, the Latin letter beside its own counts.
