@@ -23,3 +23,13 @@ TEST_CASE("a night whose host has left saves nothing") {
     crew.Run(8);
     CHECK(ReadWorld(host) == world);
 }
+
+TEST_CASE("a night that is being saved when the program ends is saved") {
+    KeptFiles files;
+    {
+        PlayerCrew crew(1);
+        crew.AwaitWorlds();
+        crew.Host().Do([] { SaveManager::Instance()->SaveCheckpoint(); });
+    }
+    CHECK(std::filesystem::exists(files.folder / "world_slot0.json"));
+}
