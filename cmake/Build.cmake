@@ -12,7 +12,6 @@ if(NOT CMAKE_BUILD_TYPE)
   set(CMAKE_BUILD_TYPE RelWithDebInfo)
 endif()
 set(CMAKE_CXX_FLAGS_RELWITHDEBINFO "-O2 -g1")
-set(CMAKE_C_FLAGS_RELWITHDEBINFO "-O2 -g1")
 
 # Peers must compute the same bits: no fused multiply-add, no reordering of floating-point code.
 set(flags -pthread -march=x86-64-v2 -ffp-contract=off -fno-math-errno -Wall -Wextra -Wno-missing-field-initializers)
