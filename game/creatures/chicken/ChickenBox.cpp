@@ -3,6 +3,7 @@
 #include "engine/animation/Animator.h"
 #include "engine/base/Log.h"
 #include "engine/effects/ParticleSystem.h"
+#include "engine/math/Shapes.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
@@ -75,14 +76,16 @@ void ChickenBox::CmdPack(Connection& sender, Ref<CookedChicken> chicken) {
     ServerPack(*chicken);
 }
 
-// Takes a chicken that is dropped in, even by somebody standing in front of it.
+// Takes a chicken that is dropped in, even by somebody standing in front of it. One that is thrown onto the hatch goes
+// in, too, since nobody could reach it there.
 void ChickenBox::Update() {
     if (!IsServer() || !IsReady() || !_packPoint) return;
-    constexpr Vector3 Room{0.8f, 1, 0.7f};
+    constexpr Bounds InCrate{{-0.8f, -1, -0.7f}, {0.8f, 1, 0.7f}}, OnHatch{{-0.9f, 2.2f, 0}, {0.9f, 3, 1.7f}};
     for (CookedChicken* chicken : GameObject::FindAll<CookedChicken>()) {
-        Vector3 at = _packPoint->transform.ToLocalPoint(chicken->transform.Position());
-        bool isIn = Abs(at.x) < Room.x && Abs(at.y) < Room.y && Abs(at.z) < Room.z;
-        if (isIn && chicken->IsFree()) return ServerPack(*chicken);
+        Vector3 place = chicken->transform.Position();
+        bool isHere = InCrate.Contains(_packPoint->transform.ToLocalPoint(place)) ||
+                      OnHatch.Contains(transform.ToLocalPoint(place));
+        if (isHere && chicken->IsFree()) return ServerPack(*chicken);
     }
 }
 

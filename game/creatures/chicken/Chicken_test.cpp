@@ -462,14 +462,19 @@ TEST_CASE("put into the oven, the chicken is cooked, packed and sent off") {
         [&] { return hunt.guest.Do([] { return GameEndController::Ending() == GameEnding::Cooked; }); }, 20);
 }
 
-TEST_CASE("the cooked chicken can also be dropped into its box") {
+TEST_CASE("the cooked chicken can also be dropped into its box, or thrown onto the hatch above it") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     auto isReady = [&] { return host.Do([] { return GameObject::Find<ChickenBox>()->IsReady(); }); };
     host.Do([] { GameObject::Find<ChickenBox>()->ServerArm(); });
     crew.RunUntil(isReady, 10);
     Vector3 crate = guest.Do([] { return GameObject::Find<ChickenBoxInteractable>()->transform.Position(); });
-    guest.Stand(crate + Vector3(1.1f, -0.13f, 0), crate + Vector3(0, 1.2f, 0));
+    double wound = 0; // seconds
+    SUBCASE("dropped") { guest.Stand(crate + Vector3(1.1f, -0.13f, 0), crate + Vector3(0, 1.2f, 0)); }
+    SUBCASE("thrown") {
+        guest.Stand(crate + Vector3(2.5f, -0.13f, 0), crate + Vector3(-1, 3.5f, 0));
+        wound = 0.6;
+    }
     host.Do([&] {
         GameObject& made = Instantiate(*Assets::LoadTemplate("Prefabs/Creatures/CookedChicken"),
                                        crate + Vector3(0, 3, 0), {});
@@ -478,7 +483,9 @@ TEST_CASE("the cooked chicken can also be dropped into its box") {
     });
     crew.Run(1);
     CHECK(isReady()); // it is still in somebody's hands
-    guest.Tap(Key::Q);
+    guest.Hold(Key::Q);
+    crew.Run(wound);
+    guest.Release(Key::Q);
     crew.RunUntil([&] { return !isReady(); }, 4);
     crew.RunUntil([&] { return guest.Do([] { return GameEndController::Ending() == GameEnding::Cooked; }); },
                   10);
