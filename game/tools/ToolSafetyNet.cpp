@@ -79,7 +79,7 @@ void ToolSafetyNet::ServerCheck() {
 }
 
 void ToolSafetyNet::ServerDispenseKit(const Loadout& missing, int64_t cost) {
-    auto makeWorthless = [](GameObject& tool) { tool.Get<HeldItem>()->scrapValue = 0; };
+    auto makeWorthless = [](GameObject& tool) { tool.Get<HeldItem>()->MakeWorthless(); };
     for (const auto& tool : missing.tools)
         dispenser->ServerDispense(tool->spawnPrefab.Get(), makeWorthless, true);
     if (PADirector* announcer = PADirector::Instance()) announcer->ServerAnnounce(announcement);

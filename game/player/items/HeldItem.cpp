@@ -326,8 +326,10 @@ void HeldItem::ServerRestoreEverHeld(bool everHeld) {
 }
 
 HeldItem::SaveData HeldItem::GetItemSaveData() const {
-    if (!HasDurability()) return {};
-    return {{"durability", std::to_string(_durability)}};
+    SaveData data;
+    if (HasDurability()) data["durability"] = std::to_string(_durability);
+    if (_isWorthless) data["worthless"] = "1";
+    return data;
 }
 
 std::optional<int> HeldItem::SavedNumber(const SaveData& data, const std::string& key) {
@@ -338,4 +340,5 @@ std::optional<int> HeldItem::SavedNumber(const SaveData& data, const std::string
 void HeldItem::ApplyItemSaveData(const SaveData& data) {
     SERVER_ONLY();
     if (auto saved = SavedNumber(data, "durability")) _durability = *saved;
+    if (data.contains("worthless")) MakeWorthless();
 }

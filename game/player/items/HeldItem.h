@@ -55,6 +55,7 @@ public:
     virtual int ScrapValue() const { return scrapValue; }
     virtual std::vector<Color> ShredColors() const { return shredColors; }
     bool Shreddable() const { return scrapValue >= 0; }
+    void MakeWorthless() { _isWorthless = true, scrapValue = 0; } // it was free
 
     // Where it is
     Ref<PlayerItemHolder>
@@ -235,7 +236,8 @@ private:
     float wallCheckRadius = 0.025f, wallCorrectionSmoothing = 20;
 
     Sync<int> _durability{this};
-    bool _pocketed = false, _everHeld = false, _saveExempt = false, _breakEffectPlayed = false;
+    bool _pocketed = false, _everHeld = false, _saveExempt = false, _isWorthless = false,
+         _breakEffectPlayed = false;
     bool _authoredInterpolation = false;
     Ref<NetworkTransform> _mover;
     double _workedAt = -1e9;

@@ -581,6 +581,7 @@ TEST_CASE("a saved world has its things again, and players what they were carryi
             HeldItem& moved = *FindItem("kit-shovel-2");
             moved.ServerRestoreEverHeld(true);
             moved.ServerRecoverTo(Elsewhere, {});
+            moved.MakeWorthless();
             Destroy(FindItem("kit-shovel-3")->gameObject);
             NetworkServer::Spawn(Instantiate(*Assets::LoadTemplate("Prefabs/Items/Egg"), Elsewhere, {}));
             host.Body()->gameObject.Get<PlayerHatWearer>()->ServerWear(*GameObject::Find<HatItem>(), false);
@@ -603,6 +604,7 @@ TEST_CASE("a saved world has its things again, and players what they were carryi
         CHECK(pickaxe->Durability() == 800);
         CHECK(hands(host).PocketSlotOf(FindItem("kit-shovel-1")) >= 0);
         CHECK(Distance(FindItem("kit-shovel-2")->transform.Position(), Elsewhere) < 1);
+        CHECK(FindItem("kit-shovel-2")->ScrapValue() == 0);
         CHECK(host.Body()->gameObject.Get<PlayerHatWearer>()->WornHat());
         CHECK(GameObject::FindAll<HatItem>().size() == 3);
     });
