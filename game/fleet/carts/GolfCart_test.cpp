@@ -163,6 +163,25 @@ TEST_CASE("friends and buckets stay on a cart that races into the hall, even as 
     CHECK(cart.Body()->Velocity().Length() < 0.5f);
 }
 
+TEST_CASE("what has slid under a cart can be taken, even before anybody can drive that away") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.Run(0.3);
+    const Transform& cart = CartOf(host).transform;
+    HeldItem& chisel = *host.Do([] { return FindItem("kit-chisel-1"); });
+    auto isTaken = [&](float across) {
+        host.Do([&] { chisel.ServerRecoverTo(cart.ToWorldPoint({across, 0.1f, 0}), {}); });
+        crew.Run(0.5);
+        host.Stand(cart.ToWorldPoint({1.1f, 0, 0}), host.Do([&] { return chisel.transform.Position(); }));
+        crew.Run(0.7);
+        host.Tap(Key::E);
+        crew.Run(0.3);
+        return bool(chisel.holder);
+    };
+    CHECK_FALSE(isTaken(-0.7f)); // on the far side
+    CHECK(isTaken(0.1f));
+}
+
 TEST_CASE("a player gets the seat they look at, even over the one beside it, and stays there") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();

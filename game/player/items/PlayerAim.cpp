@@ -118,15 +118,18 @@ std::optional<AimTarget> PlayerAim::FindItemBesideAim() const {
     return best;
 }
 
-// Neither the floor that it is on nor other things hide it: hands reach past those, and through railings.
+// Neither the floor that it is on nor other things hide it: hands reach past those, through railings and under carts.
 bool PlayerAim::IsHidden(const HeldItem& item, Vector3 place) const {
-    static const uint32_t items = Layers::Mask({"Items"});
-    constexpr float Close = 0.1f;
+    static const uint32_t items = Layers::Mask({"Items"}), carts = Layers::Mask({"Vehicle"});
+    constexpr float Close = 0.1f, Clearance = 0.5f; // of a cart
     Vector3 way = place - origin, direction = way.Normalized();
     float range = way.Length() - Close;
+    RaycastHit roof;
+    const bool isUnderCart = Physics::Raycast(place, Vector3::Up(), roof, Clearance, carts);
     auto hides = [&](const RaycastHit& hit) {
         const GameObject& thing = hit.collider->gameObject;
         if (thing.GetInParents<HeldItem>() == &item) return false;
+        if (isUnderCart && hit.collider->Body() == roof.collider->Body()) return false;
         bool isSeen = thing.GetInChildren<MeshRenderer>();
         return isSeen ? IsLookedAt(thing, origin, direction, range) : !hit.collider->IsTrigger();
     };
