@@ -191,28 +191,36 @@ TEST_CASE("a bucket lands on the belt that the player is looking at") {
     CHECK(bucket->PickupLocked);
 }
 
-TEST_CASE("what the machine doesn't buy can be taken off its belt again") {
+TEST_CASE("what the machine doesn't buy, or only with a badge, can be taken off its belt again") {
     Crew<Seller> crew(1);
     Seller& host = crew.Host();
     crew.Run(4);
     auto at = [&](Vector3 local) {
         return host.Do([&] { return host.Machine().transform.ToWorldPoint(local); });
     };
+    auto take = [&](HeldItem& item, float along, Quaternion turn) {
+        host.Do([&] { item.ServerRecoverTo(at({along, 0.8f, 0.62f}), turn); });
+        crew.Run(1);
+        host.Stand(at({1.9f, 0, 2}), host.Do([&] { return item.transform.Position(); }));
+        crew.Run(0.8);
+        host.Tap(Key::E);
+        crew.Run(0.5);
+        CHECK(item.holder);
+        host.Tap(Key::Q);
+        crew.Run(1);
+    };
     HeldItem& pickaxe = *host.Do([&] {
         host.Reader().ServerInsertBadge(*host.Body(), 0);
         return FindItem("kit-pickaxe-1");
     });
-    for (float along : {1.4f, 1.9f}) {
-        host.Do([&] { pickaxe.ServerRecoverTo(at({along, 0.8f, 0.62f}), Quaternion::Euler(90, 0, 0)); });
-        crew.Run(1);
-        host.Stand(at({1.9f, 0, 2}), host.Do([&] { return pickaxe.transform.Position(); }));
-        crew.Run(0.8);
-        host.Tap(Key::E);
-        crew.Run(0.5);
-        CHECK(pickaxe.holder);
-        host.Tap(Key::Q);
-        crew.Run(1);
-    }
+    for (float along : {1.4f, 1.9f}) take(pickaxe, along, Quaternion::Euler(90, 0, 0));
+    HeldItem& bucket = *host.Do([&] {
+        host.Reader().ServerRemoveBadge(true);
+        HeldItem* full = FindItem("kit-bucket-1");
+        full->ApplyItemSaveData({{"hasType", "True"}, {"lockedType", "1"}, {"units", "10"}});
+        return full;
+    });
+    take(bucket, 1.4f, {});
 }
 
 TEST_CASE("emptied buckets wait side by side on the belt, visible and easy to take") {

@@ -46,6 +46,9 @@ static InteractionStation* SeatAt(const RaycastHit& hit) {
     return hit.collider->IsTrigger() ? hit.collider->gameObject.Get<InteractionStation>() : nullptr;
 }
 
+// Such as the space above a belt, which stands in for its machine
+static bool IsAir(const RaycastHit& hit) { return hit.collider->IsTrigger() && !FreeItemAt(hit); }
+
 // Each thing has a box collider, which is mostly air around a pickaxe or above a seat. Players look past it, at what
 // is behind.
 void PlayerAim::LookPastBoxes(RaycastHit& hit) const {
@@ -136,14 +139,14 @@ bool PlayerAim::IsHidden(const HeldItem& item, Vector3 place) const {
     return Physics::Raycast(origin, direction, range, Reachable() & ~items, Physics::Triggers::Hit, hides);
 }
 
-// Things on a desk have priority over the desk.
+// Things on a desk have priority over the desk, and those on a belt over its machine.
 std::optional<AimTarget> PlayerAim::FindItemPastStations() const {
     RaycastHit hits[32];
     size_t count = Physics::RaycastAll(origin, rotation.Forward(), hits, _hands.InteractRange(), Reachable());
     if (count == std::size(hits)) return {};
     Physics::SortByDistance(std::span(hits, count));
     for (const RaycastHit& hit : std::span(hits, count)) {
-        if (InteractionStation::At(hit.collider->gameObject)) continue;
+        if (InteractionStation::At(hit.collider->gameObject) || IsAir(hit)) continue;
         return TargetItem(hit);
     }
     return {};
@@ -248,7 +251,7 @@ AimTarget PlayerAim::FindAimedTarget() const {
     if (held && object.GetInParents<HeldItem>() == held) return target;
 
     InteractionStation* station = InteractionStation::At(object);
-    if (station)
+    if (station || IsAir(hit))
         if (auto item = FindItemPastStations()) return *item;
     auto isNear = [&](float range) { return range <= 0 || hit.distance <= range; };
     Player* player = _hands.GetPlayer();
