@@ -293,14 +293,23 @@ TEST_CASE("a cart is paid for, upgraded with its cargo on, called home, and foun
     CHECK(CartOf(late).Beds()[1]->ItemAt(0) + CartOf(late).Beds()[1]->ItemAt(1) == shovel.NetId());
     CHECK_FALSE(late.Logged("Cart"));
 
-    // Saves the cart out in the hall. A badge that can't buy anything calls it back, and the saved world puts it out
-    // there again.
+    // Saves the cart out in the hall. A badge that can't buy anything calls it back, but not from a driver who is out
+    // for a moment, and the saved world puts it out there again.
     Vector3 hall{-4, -1.5f, -9};
     host.Do([&] {
         cart.ServerTeleportTo(hall, {});
         for (CartCargoBed* bed : cart.Beds()) bed->ServerSnapCargoAfterTeleport();
     });
     crew.Run(0.5);
+    CHECK(GetIn(crew, host, "DriverSeat"));
+    insert();
+    crew.Run(1);
+    host.Tap(Key::E);
+    crew.Run(1);
+    CHECK(shown("Status") == "Not enough money");
+    CHECK(Distance(CartOf(guest).transform.Position(), hall) < 0.1f);
+    host.Do([&] { reader.ServerRemoveBadge(true); });
+    crew.Run(0.3);
     std::string saved = host.Do([] { return SavePart::Of(SaveMember::vehicles)->Capture()(); });
     badge(1);
     CHECK(Distance(CartOf(guest).transform.Position(), home) < 0.1f);

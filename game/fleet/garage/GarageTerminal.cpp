@@ -115,7 +115,10 @@ void GarageTerminal::ServerAskAgain() {
 
 void GarageTerminal::ServerRefusalEnded(const std::string& key) {
     SERVER_ONLY();
-    if (_tempMessage.Get() == key) ServerBeginHold();
+    if (_tempMessage.Get() != key) return;
+    // Refusing the badge again would call the cart home, though its driver may only be out for a moment.
+    _tempMessage = _insufficientFundsKey;
+    ServerAskAgain();
 }
 
 // The purchase
