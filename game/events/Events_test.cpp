@@ -522,6 +522,17 @@ TEST_CASE("during a flood, robots drive around the pit, and drones set them down
     CHECK(bucket.CurrentUnits() == 5);
     at.DropCrystals(1, {-14.2f, 0, -5}); // beyond the pit
     at.crew.RunUntil([&] { return bucket.CurrentUnits() == 10; }, 20);
+
+    // The water runs off while it is in the air, and it goes on working in the pit.
+    at.host.Do([&] {
+        bucket.ServerSpendUnits(5);
+        CHECK(robot.ServerBeginAirlift());
+        LabFlood::Instance()->ServerRestore(0, false);
+    });
+    at.crew.Run(1);
+    at.host.Do([&] { robot.ServerEndAirlift({6, -1.5f, -9}, false); });
+    at.crew.Run(6);
+    CHECK(robot.HasBucket());
 }
 
 // Plans a day, and acts as if everything planned had begun. False if the day stays quiet.

@@ -135,6 +135,7 @@ void CollectorBot::ServerEndAirlift(Vector3 groundPoint, bool judgeLift) {
     SERVER_ONLY();
     _airlifted = false;
     transform.SetPosition(groundPoint);
+    KeepDry(); // the pit may have flooded or dried meanwhile
     _agent->SetEnabled(true);
     _agent->Warp(groundPoint);
     Ref<ResourcePickup> work = std::exchange(_liftPickup, nullptr);
