@@ -33,7 +33,9 @@ float Recoil(float share) { return ReleaseHeight * Exp(-2.5f * share) * Sin(Pi *
 
 Event<>& EggClawIntro::Landed() { return *s_landed; }
 float EggClawIntro::SecondsUntilTouchdown() { return *s_instance ? Touchdown : 0; }
-bool EggClawIntro::IsPlaying() { return *s_instance && (*s_instance)->_time >= 0; }
+bool EggClawIntro::IsPlaying() {
+    return *s_instance && (*s_instance)->_time >= 0 && (*s_instance)->_hatLanding == 0;
+}
 
 void EggClawIntro::Awake() {
     *s_instance = this;

@@ -13,8 +13,8 @@ class EggClawIntro : public Component, public Singleton<EggClawIntro> {
 public:
     static float SecondsUntilTouchdown(); // from the beginning of a delivery; 0 if there is no claw
     static Event<>& Landed();             // on each peer, when it sees the landing
-    static bool IsPlaying();
-    void PlayHatDelivery(); // on this peer
+    static bool IsPlaying();              // while it brings the egg and leaves; not for a hat
+    void PlayHatDelivery();               // on this peer
 
 protected:
     void Awake() override;

@@ -1,5 +1,7 @@
 #include "game/flight/FlightVolume.h"
 
+#include "engine/objects/GameObject.h"
+#include "game/daycycle/EggClawIntro.h"
 #include "game/player/testing/PlayerCrew.h"
 
 #include <doctest/doctest.h>
@@ -23,4 +25,12 @@ TEST_CASE("drones reach things at a wall, but not things behind it") {
         Vector3 hall(12, 2.5f, 4);
         CHECK(crew.Host().Do([&] { return FlightVolume::Instance()->CanReach(hall, at); }) == isInReach);
     }
+}
+
+TEST_CASE("drones don't wait until a party's hat has been delivered") {
+    PlayerCrew crew(1);
+    crew.AwaitWorlds();
+    crew.Host().Do([] { GameObject::Find<EggClawIntro>()->PlayHatDelivery(); });
+    crew.Run(0.1);
+    crew.RunUntil([&] { return crew.Host().Do([] { return FlightVolume::Instance()->IsReady(); }); }, 10);
 }
