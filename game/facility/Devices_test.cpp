@@ -99,12 +99,14 @@ TEST_CASE("no device hides another on the same object") { // players only reach 
     });
 }
 
-TEST_CASE("every seat has an outline") {
+TEST_CASE("every seat has an outline, and an exit outside whoever has taken it") {
     PlayerCrew crew(1);
     crew.Host().Do([] {
         for (const InteractionStation* each : GameObject::FindAll<InteractionStation>()) {
             CAPTURE(each->gameObject.name);
             CHECK_FALSE(each->gameObject.GetInChildren<HoverOutlineTarget>(true)->renderers.empty());
+            if (each->ExitPoint()) // where those end up who were too late
+                CHECK(Distance(each->ExitPoint()->Position(), each->SeatPoint()->Position()) > 0.6f);
         }
     });
 }
