@@ -8,6 +8,7 @@
 #include "game/player/PlayerController.h"
 #include "game/save/SaveManager.h"
 #include "game/words/LocalizationManager.h"
+#include "game/words/WorkerName.h"
 
 #include <algorithm>
 
@@ -37,7 +38,7 @@ std::string EfficiencyDisplayApp::Figure(int points) const {
 void EfficiencyDisplayApp::ServerRank() {
     std::vector<Standing> now;
     for (const PlayerController* player : GameManager::GetKnownPlayers())
-        now.push_back({player->DisplayName(), ServerPointsOf(player->steamId)});
+        now.push_back({player->SyncedName(), ServerPointsOf(player->steamId)});
     std::stable_sort(now.begin(), now.end(),
                      [](const Standing& a, const Standing& b) { return a.points > b.points; });
     if (maxRows > 0 && now.size() > size_t(maxRows)) now.resize(size_t(maxRows));
@@ -56,7 +57,7 @@ void EfficiencyDisplayApp::ShowRows() {
             _rows[i]->transform.FindChild(text)->gameObject.Get<UiText>()->text = std::move(words);
         };
         show("Rank", std::to_string(i + 1));
-        show("Name", standings[i].name);
+        show("Name", WorkerName::Localize(standings[i].name));
         show("Score", Figure(standings[i].points));
     }
 }

@@ -21,6 +21,7 @@
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/session/SessionMessages.h"
+#include "game/words/LocalizationManager.h"
 
 #include <doctest/doctest.h>
 
@@ -214,7 +215,10 @@ TEST_CASE("pong: two play for money, and the winner is in the saved world's tabl
     CHECK(duel.seen.GetState() == State::Idle);
     REQUIRE(duel.seen.HighScores().Size() == 1);
     CHECK(duel.seen.HighScores()[0].value == 1);
-    CHECK(duel.seen.HighScores()[0].name == "Worker 2");
+    duel.guest.Do([&] { LocalizationManager::Instance()->SetLanguage("GERMAN"); });
+    duel.crew.Run(0.1);
+    CHECK(duel.seen.gameObject.Get<ArcadeCabinet>()->highScoreText->text->find("Mitarbeiter 2") !=
+          std::string::npos);
     duel.TakePicture("arcade-table");
     duel.host.Do([&] {
         ArcadeSaveData saved = ArcadeGameBase::GetAllSaveData();

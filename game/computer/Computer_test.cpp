@@ -204,6 +204,8 @@ TEST_CASE("a screen shows who has earned how much") {
     crew.Run(2);
     CHECK(row(1) == "1 Worker 2 $1234.56 ");
     CHECK(row(2) == "2 Worker 1 $10.50 ");
+    guest.Do([] { LocalizationManager::Instance()->SetLanguage("GERMAN"); });
+    CHECK(row(1).starts_with("1 Mitarbeiter 2 "));
     TakePicture(crew, guest, "balance-screen");
 }
 

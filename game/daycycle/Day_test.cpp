@@ -99,6 +99,7 @@ TEST_CASE("three days of four people, and every cent is accounted for" * doctest
     crew.RunUntil([&] { return cat.InWorld() && ReadsResults(cat); }, 40);
     int bonus = 410; // 3 % of 123.45 and her share of the order
     CHECK(BalanceOf(ann) == 2000 + 12345 + 1333 + bonus);
+    CHECK(host.Do([&] { return FinanceManager::GetAccount(IdOf(ann))->displayName; }) == "Ann");
     CHECK(BalanceOf(bob) == 2000 + 50000 + 1333 - 500);
 
     const ShiftSummaryData summary =

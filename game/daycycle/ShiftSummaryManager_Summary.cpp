@@ -82,7 +82,7 @@ std::vector<ShiftPlayerResult> ShiftSummaryManager::PlayerResults() const {
     for (const PlayerController* player : GameManager::GetKnownPlayers()) {
         const ShiftStatistics& shift = GetStatistics(player->steamId);
         ShiftPlayerResult result{.steamId = player->steamId,
-                                 .name = player->DisplayName(),
+                                 .name = player->SyncedName(),
                                  .incomeCents = shift.income,
                                  .spendCents = shift.spend,
                                  .hits = shift.hits,
@@ -115,7 +115,7 @@ void ShiftSummaryManager::ServerPayDreamBonuses() {
         if (player.dreamEggs >= ProfessionalInternEggs && player.incomeCents <= 0)
             Achievements::ServerGrant(player.steamId, "PROFESSIONAL_INTERN");
         player.dreamBonusCents = RoundToInt(float(player.dreamEggs) / 100 * float(player.incomeCents));
-        FinanceManager::Credit(player.steamId, player.dreamBonusCents, player.name, "Reason_Dream_Bonus");
+        FinanceManager::Credit(player.steamId, player.dreamBonusCents, "", "Reason_Dream_Bonus");
     }
     ledger->ConsumeTonight();
     Publish(*_builtData);

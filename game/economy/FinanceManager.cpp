@@ -129,8 +129,7 @@ int FinanceManager::ServerTransfer(uint64_t from, uint64_t to, int cents, const 
 
     auto reason = [](const char* key, const PlayerAccount& other) {
         const PlayerController* player = GameManager::GetPlayerControllerFromSteamId(other.steamId);
-        bool isNameless = other.displayName.empty() && player; // no service knows names
-        return LocalizedSyncedString::Pack(key, {isNameless ? player->DisplayName() : other.displayName});
+        return LocalizedSyncedString::Pack(key, {player ? player->SyncedName() : other.displayName});
     };
     Instance()->SendNotice(from, -moved, reason("Reason_Transfer_Sent", *receiver), false);
     Instance()->SendNotice(to, moved, reason("Reason_Transfer_Received", *sender), false);

@@ -1,7 +1,8 @@
 // The crew's money: an account for each player who was ever in this world. Only the server has them, and nothing else
 // changes a balance. Players read their own from their PlayerController.
 //
-// Amounts are in cents. A reason is a text's key, "Reason_Deposit_Payout", or a packed text.
+// Amounts are in cents. A reason is a text's key, "Reason_Deposit_Payout", or a packed text. An account keeps its name
+// if none is given.
 //
 //     if (!FinanceManager::Debit(player.steamId, price, player.steamName, "Reason_Vending_Pill")) Refuse();
 #pragma once

@@ -2,9 +2,11 @@
 #include "game/economy/FinanceManager.h"
 
 #include "engine/objects/GameObject.h"
+#include "game/economy/LocalizedSyncedString.h"
 #include "game/economy/ResourcePricing.h"
 #include "game/player/PlayerController.h"
 #include "game/player/testing/PlayerCrew.h"
+#include "game/words/LocalizationManager.h"
 #include "game/words/Money.h"
 
 #include <doctest/doctest.h>
@@ -52,13 +54,14 @@ TEST_CASE("credits, debits and transfers over a bad line add up to the cent") {
     CHECK(listed == 200);
     CHECK(guest.Player()->balanceCents == 0);
     CHECK(crew.Host().Player()->balanceCents == 0);
-    CHECK(notices == std::vector<Notice>{{500, "Reason_Deposit_Payout", false},
-                                         {-300, "Reason_Vending_Pill", false},
-                                         {-2200,
-                                          "Reason_Transfer_Sent\x1F"
-                                          "Bob",
-                                          false},
-                                         {-500, "Reason_Break_SleepAid", true}});
+    guest.Do([&] { // in their own language, whatever the host's is
+        LocalizationManager::Instance()->SetLanguage("GERMAN");
+        for (Notice& notice : notices) notice.reason = LocalizedSyncedString::Localize(notice.reason);
+    });
+    CHECK(notices == std::vector<Notice>{{500, "Eimer verkauft", false},
+                                         {-300, "Eine Pille", false},
+                                         {-2200, "An Mitarbeiter 1", false},
+                                         {-500, "Nachtgas", true}});
 
     // Others can look at the accounts of those who are here, but asking creates none.
     std::vector<PlayerAccount> seen;

@@ -1,6 +1,7 @@
 #include "game/economy/LocalizedSyncedString.h"
 
 #include "game/words/LocalizationManager.h"
+#include "game/words/WorkerName.h"
 
 namespace {
 constexpr std::string_view MoneyPrefix = "¤", KeyPrefix = "@";
@@ -42,7 +43,7 @@ std::string Localize(std::string_view packed, std::string (*writeMoney)(int cent
         else if (argument.size() > 1 && argument.starts_with(KeyPrefix))
             arguments.emplace_back(LocalizationManager::Get(argument.substr(KeyPrefix.size())));
         else
-            arguments.emplace_back(argument);
+            arguments.emplace_back(WorkerName::Localize(argument));
     }
     return LocalizationManager::Get(key, arguments);
 }

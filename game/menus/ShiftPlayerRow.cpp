@@ -6,10 +6,9 @@
 #include "game/daycycle/ShiftSummaryData.h"
 #include "game/menus/RevealClock.h"
 #include "game/menus/RollingFigure.h"
-#include "game/player/GameManager.h"
-#include "game/player/PlayerController.h"
 #include "game/words/LocalizationManager.h"
 #include "game/words/Money.h"
+#include "game/words/WorkerName.h"
 
 COMPONENT_CLASS(ShiftPlayerRow) {
     FIELDS(group, awardGroup, multiplierGroup, nameText, statusText, earningsText, multiplierText, awardIcon,
@@ -51,8 +50,7 @@ void ShiftPlayerRow::Bind(const ShiftPlayerResult& player, Color color) {
     _income = player.incomeCents;
     _bonus = player.dreamBonusCents;
     _dreamt = player.dreamEggs > 0;
-    const PlayerController* present = GameManager::GetPlayerControllerFromSteamId(player.steamId);
-    nameText->text = UpperCase(present ? present->DisplayName() : player.name); // "Worker 2" in this language
+    nameText->text = UpperCase(WorkerName::Localize(player.name));
     earningsText->text = Money::Rounded(0);
     statusText->text = LocalizationManager::Get(StatusKey(player));
     awardIcon->sprite = player.featuredAward != 0 ? winnerIcon : nobodyIcon;

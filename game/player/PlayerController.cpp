@@ -17,8 +17,8 @@
 #include "game/save/RunRecord.h"
 #include "game/save/UnsavedDay.h"
 #include "game/services/LocalPlayerIdentity.h"
-#include "game/words/LocalizationManager.h"
 #include "game/words/ShownName.h"
+#include "game/words/WorkerName.h"
 
 COMPONENT_CLASS(PlayerController) {
     COMMAND(CmdSetPlayerName);
@@ -207,9 +207,9 @@ uint64_t PlayerController::ServerDisambiguate(uint64_t id) const {
 
 // Money
 
-std::string PlayerController::DisplayName() const {
-    const std::string& name = steamName;
-    return name.empty() ? LocalizationManager::Get("Player_DefaultName", {int64_t(index) + 1}) : name;
+std::string PlayerController::DisplayName() const { return WorkerName::Localize(SyncedName()); }
+std::string PlayerController::SyncedName() const {
+    return steamName->empty() ? WorkerName::Numbered(int64_t(index) + 1) : steamName.Get();
 }
 
 void PlayerController::ServerOpenAccount() {

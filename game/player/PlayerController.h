@@ -27,6 +27,7 @@ public:
 
     Ref<Player> player;              // the character
     std::string DisplayName() const; // even for players without a name
+    std::string SyncedName() const;  // the same for state and messages, see WorkerName
     Event<> SteamNameChanged, SteamIdChanged;
 
     void ServerOpenAccount(); // also after a loaded world has replaced the accounts

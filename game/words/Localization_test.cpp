@@ -16,6 +16,7 @@
 #include "game/words/LocalizedFormat.h"
 #include "game/words/LocalizedText.h"
 #include "game/words/Money.h"
+#include "game/words/WorkerName.h"
 
 #include <ctime>
 #include <doctest/doctest.h>
@@ -194,6 +195,7 @@ TEST_CASE("packed texts are read in the receiver's language, and a player's name
     CHECK(Localize(Pack("{0}!", {KeyArg("Error_Kicked")})) == "The host has let you go.!");
     CHECK(Localize(Pack("{0}", {"¤100000"})) == "100000");
     CHECK(Localize(Pack("{0}", {"@Error_Kicked\x1Fx"})) == "Error_Kickedx");
+    CHECK(Localize(Pack("{0}: {1}", {WorkerName::Numbered(2), 3})) == "Worker 2: 3");
     CHECK(Localize("Error_Kicked") == "The host has let you go.");
     std::vector<Argument> many{"Ann", 3, 2.5f, uint64_t(1) << 63};
     CHECK(Localize(Pack("{0}: {1} {2} {3}", many)) == "Ann: 3 2.5 9223372036854775808");

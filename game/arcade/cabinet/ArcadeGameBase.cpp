@@ -153,7 +153,7 @@ void ArcadeGameBase::PayOut(Winner winner) {
     auto pay = [&](const Side& side, int cents, const char* reason) {
         if (side.steamId != 0 && cents > 0)
             FinanceManager::Credit(
-                side.steamId, cents, side.steamName,
+                side.steamId, cents, "",
                 LocalizedSyncedString::Pack(reason, {LocalizedSyncedString::KeyArg(gameNameKey)}));
     };
     if (winner == Winner::Tie) {

@@ -10,6 +10,7 @@
 #include "game/save/SavePart.h"
 #include "game/services/Leaderboards.h"
 #include "game/words/LocalizationManager.h"
+#include "game/words/WorkerName.h"
 
 #include <algorithm>
 
@@ -70,7 +71,7 @@ void ArcadeGameBase::RefreshHighScores() {
                                                                      : "Arcade_HighScores_WinsTitle");
     for (size_t i = 0; i < best.size(); ++i)
         text += fmt::format("\n<align=left><line-height=0>{}. {}</line-height>\n<align=right>{}", i + 1,
-                            EscapeMarkup(ShortName(best[i].name)), best[i].value);
+                            EscapeMarkup(WorkerName::Localize(ShortName(best[i].name))), best[i].value);
     _cabinet->highScoreText->text = text;
 }
 

@@ -91,7 +91,7 @@ bool ArcadeGameBase::CanAfford(const Side& side) const {
 void ArcadeGameBase::ResolveCredentials(Side& side) const {
     const PlayerController* payer = side.human ? PayerAt(side.station.Get()) : nullptr;
     side.steamId = payer ? payer->steamId.Get() : 0;
-    side.steamName = payer ? payer->DisplayName() : "";
+    side.steamName = payer ? payer->SyncedName() : "";
 }
 
 // The start
@@ -109,7 +109,7 @@ void ArcadeGameBase::BeginGame() {
         ResolveCredentials(*side);
         if (side->steamId == 0) continue;
         if (playCost > 0 && FinanceManager::Instance())
-            FinanceManager::Debit(side->steamId, playCost, side->steamName,
+            FinanceManager::Debit(side->steamId, playCost, "",
                                   Pack("Reason_Arcade_Play", {LocalizedSyncedString::KeyArg(gameNameKey)}));
         ShiftSummaryManager::ServerReportWork(side->steamId, WorkCategory::ArcadePlay, 1);
     }

@@ -10,7 +10,6 @@
 #include "game/cameras/timelapse/TimelapseCreditsPlayer.h"
 #include "game/daycycle/SpeedrunTimer.h"
 #include "game/economy/FinanceManager.h"
-#include "game/economy/LocalizedSyncedString.h"
 #include "game/hud/HudCurtain.h"
 #include "game/menus/GameMenu.h"
 #include "game/menus/ending/EndCredits.h"
@@ -23,6 +22,7 @@
 #include "game/services/SteamManager.h"
 #include "game/settings/DebugConsole.h"
 #include "game/words/LocalizationManager.h"
+#include "game/words/WorkerName.h"
 
 COMPONENT_CLASS(GameEndUI) {
     FIELDS(content, group, roll, menu, endingLabel, speedrunText, cursor, rollSpeed, stats, statsParent,
@@ -72,18 +72,10 @@ void GameEndUI::CheckScene() const {
 
 // What the crew did
 
-// "Worker 2", in each reader's language
-static std::string DefaultName(int number) {
-    return LocalizedSyncedString::Pack("Player_DefaultName", {number});
-}
-static std::string FreeDefaultName(const std::vector<std::string>& taken) {
+static std::string FreeWorkerName(const std::vector<std::string>& taken) {
     for (int number = 1;; ++number)
-        if (std::string name = DefaultName(number); std::ranges::find(taken, name) == taken.end())
+        if (std::string name = WorkerName::Numbered(number); std::ranges::find(taken, name) == taken.end())
             return name;
-}
-static std::string Readable(const std::string& name) { // players' own names have no separators
-    return name.find(LocalizedSyncedString::Separator) == name.npos ? name
-                                                                    : LocalizedSyncedString::Localize(name);
 }
 
 // Those who are present, then everyone else who has earned something in this world.
@@ -92,8 +84,7 @@ EndStatistics GameEndUI::ServerCollectStats() const {
     std::vector<uint64_t> crew;
     for (PlayerController* player : GameManager::GetAllPlayerControllers()) {
         crew.push_back(player->steamId);
-        collected.names.push_back(player->steamName->empty() ? DefaultName(player->index + 1)
-                                                             : player->steamName.Get());
+        collected.names.push_back(player->SyncedName());
     }
     const FinanceManager* finance = FinanceManager::Instance();
     for (const PlayerAccount& account :
@@ -102,7 +93,7 @@ EndStatistics GameEndUI::ServerCollectStats() const {
         if (isThere || account.totalIncome <= 0 || crew.size() >= MostNames) continue;
         crew.push_back(account.steamId);
         const std::string& name = account.displayName;
-        collected.names.push_back(name.empty() ? FreeDefaultName(collected.names) : name);
+        collected.names.push_back(name.empty() ? FreeWorkerName(collected.names) : name);
     }
     for (const EndStat& stat : stats)
         for (uint64_t player : crew) collected.values.push_back(stat.ServerValue(player));
@@ -144,7 +135,7 @@ void GameEndUI::BuildStatRows() const {
         return LogError("[GameEndUI] stats never arrived from server");
     size_t count = _stats->names.size();
     std::vector<std::string> names;
-    for (const std::string& name : _stats->names) names.push_back(Readable(name));
+    for (const std::string& name : _stats->names) names.push_back(WorkerName::Localize(name));
     auto isCrews = [&](const EndStat& own) { // players who work alone are the crew
         return count == 1 && own.scope == EndStatScope::EachPlayer &&
                std::ranges::any_of(stats, [&](const EndStat& other) {
