@@ -25,8 +25,16 @@ int AudioDevice::Server() { return s_server; }
 static constexpr double LongestWait = 0.5; // seconds
 static std::shared_mutex s_devices; // shared by calls for one device; SDL's start and end close them all
 
+// SDL keeps some memory for each thread, and doesn't notice when ours end.
+static BackgroundThread StartThread(const char* name, std::function<void()> run) {
+    return {name, [run = std::move(run)] {
+                run();
+                SDL_TLSCleanup();
+            }};
+}
+
 BackgroundThread AudioDevice::Call(std::function<void()> call) {
-    BackgroundThread thread("Sound device", [call = std::move(call)] {
+    BackgroundThread thread = StartThread("Sound device", [call = std::move(call)] {
         std::shared_lock lock(s_devices);
         call();
     });
@@ -53,7 +61,7 @@ std::unique_ptr<AudioDevice> AudioDevice::Open(Fill fill) {
 // Starts SDL's audio afresh, since it doesn't notice a new server. This can take long, so nobody waits.
 void AudioDevice::Connect() {
     _connection = std::make_shared<Connection>();
-    _connecting = BackgroundThread("Sound server", [this, driver = _driver, connection = _connection] {
+    _connecting = StartThread("Sound server", [this, driver = _driver, connection = _connection] {
         std::lock_guard lock(s_devices);
         SDL_AudioSpec wanted{};
         wanted.freq = SampleRate;
@@ -100,7 +108,7 @@ AudioDevice::~AudioDevice() {
     if (!_id) return;
     s_server = 0;
     SDL_PauseAudioDevice(_id, 1); // its thread asks for no more samples
-    BackgroundThread("Sound server", [] {
+    StartThread("Sound server", [] {
         std::lock_guard lock(s_devices);
         SDL_AudioQuit();
     }).Wait(LongestWait);
