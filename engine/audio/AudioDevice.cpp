@@ -67,7 +67,7 @@ void AudioDevice::Connect() {
         wanted.freq = SampleRate;
         wanted.format = AUDIO_F32SYS;
         wanted.channels = 2;
-        wanted.samples = 512; // 11 ms
+        wanted.samples = 1024; // 21 ms; with half of it, sound stutters where the processor draws
         wanted.callback = &Pull;
         wanted.userdata = this;
         if (SDL_AudioInit(driver.empty() ? nullptr : driver.c_str()) == 0) {
