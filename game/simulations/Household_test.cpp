@@ -28,9 +28,9 @@ TEST_CASE("four friends in one household join together, dig hard and talk withou
     for (int i = 1; i < 4; ++i) crew.Join({}, home);
     for (size_t i = 1; i <= 4; ++i)
         crew[i].Do([] {
-            Microphone::StandIn(LoadAsset(
-                Json::Parse(R"({"length": 100, "loudness": -20, "layers": [{"tone": 220, "wave": "saw"}]})"),
-                static_cast<const AudioClip*>(nullptr)));
+            Microphone::StandIn(LoadAsset(Json::Parse(R"({"length": 100, "loudness": -20, "layers": [
+                {"tone": [150, 300], "wave": "saw", "hold": 0.2, "decay": 0.1, "times": 500, "every": 0.2}]})"),
+                                          static_cast<const AudioClip*>(nullptr)));
         });
     crew.AwaitWorlds();
     crew.Host().BeginShift();

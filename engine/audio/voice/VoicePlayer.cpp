@@ -3,6 +3,7 @@
 #include "engine/audio/AudioSource.h"
 #include "engine/audio/mix/Effects.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 
 #include <atomic>
@@ -17,6 +18,7 @@ constexpr double LongestPause = 0.25;    // without any packets; after that, the
 constexpr int64_t LongestGap = 3;        // in packets; they are bridged, and longer gaps are skipped
 constexpr size_t MostWaiting = 15;       // packets; with more, the voice would lag behind
 constexpr size_t Lead = SampleRate / 25; // samples that the audio thread has before it needs them
+PeerLocal<double> s_lastHeard;
 }
 
 struct VoicePlayer::Samples {
@@ -56,6 +58,8 @@ bool VoicePlayer::IsSound(std::span<const uint8_t> packet) {
            opus_packet_get_nb_samples(packet.data(), int(packet.size()), SampleRate) == PacketSamples;
 }
 
+bool VoicePlayer::IsAnyoneHeard() { return Time::Unscaled() < *s_lastHeard + LongestPause; }
+
 void VoicePlayer::Receive(VoicePacket packet) {
     if (!IsSound(packet.sound)) return;
     _lastArrival = Time::Unscaled();
@@ -74,6 +78,7 @@ void VoicePlayer::Receive(VoicePacket packet) {
 
 void VoicePlayer::Update() {
     double now = Time::Unscaled();
+    if (_isSpeaking) *s_lastHeard = now;
     for (; _isSpeaking && now >= _due; _due += VoicePacket::Seconds) {
         if (!_waiting.empty()) {
             PlayNext();

@@ -18,6 +18,7 @@ public:
     ~VoicePlayer() override;
 
     static bool IsSound(std::span<const uint8_t> packet); // and no more than a packet can hold
+    static bool IsAnyoneHeard();                          // by this peer's player, now or a moment ago
 
     void Receive(VoicePacket packet);
     bool IsSpeaking() const { return _isSpeaking; }

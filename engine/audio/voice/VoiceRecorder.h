@@ -13,6 +13,7 @@
 
 class Microphone;
 struct OpusEncoder;
+struct SpeexPreprocessState_;
 
 enum class VoiceActivation { Off, ByLevel, Open };
 
@@ -36,17 +37,25 @@ public:
 
 private:
     void FollowMicrophone();
-    bool IsSpeech(const std::vector<float>& samples);
+    int SuppressNoise();
+    bool NoticeSpeech(int probability);
+    void LearnLoudness();
+    float Gain() const;
 
     std::string _device;
     std::optional<std::string> _found; // the device that is recorded from
     std::shared_ptr<Microphone> _microphone;
     double _lookAt = 0;
     OpusEncoder* _encoder;
+    SpeexPreprocessState_* _cleaner;
     std::vector<float> _samples; // of the packet that is being filled
     size_t _filled = 0;
     uint16_t _number = 0;
-    float _noise = 0;    // of the room
     int _speechLeft = 0; // packets that are still sent after the last word
+    float _level = 0;    // of the last packet
+    int _lasting = 0;    // packets in a row of speech that doesn't fade
+    float _speech;       // how loud it usually is
+    int _memory = 0;     // packets that count for this
+    float _gain = 1;     // at the end of the last packet
     float _loudness = 0;
 };

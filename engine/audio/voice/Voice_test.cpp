@@ -10,6 +10,7 @@
 #include "engine/math/Random.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
+#include "engine/objects/Time.h"
 #include "engine/testing/TemporaryFolder.h"
 
 #include <doctest/doctest.h>
@@ -152,4 +153,58 @@ TEST_CASE("packets that hold no sound, or too much of it, are not played") {
     }
     CHECK(played > 0); // noise of the right length is harmless
     CHECK(!VoicePlayer::IsSound({}));
+}
+
+TEST_CASE("a fan is not sent for long, and cuts no words off") {
+    Peer peer{{}};
+    Peer::Scope scope{peer};
+    peer.Start();
+    Microphone::StandIn(LoadAsset(Json::Parse(R"({"length": 12, "loudness": -20, "layers": [
+        {"noise": "pink", "lowPass": 3000, "at": 1, "volume": -15},
+        {"speech": "Put the bucket on the belt", "at": 10}]})"),
+                                  static_cast<const AudioClip*>(nullptr)));
+    VoiceRecorder recorder("");
+    size_t fan = 0;
+    std::optional<double> heardAt;
+    for (int frame = 0; frame < 11 * 60; ++frame) {
+        size_t packets = recorder.Take(VoiceActivation::ByLevel, 1).size();
+        if (Time::Unscaled() < 9.9) fan += packets;
+        if (Time::Unscaled() > 10 && packets > 0 && !heardAt) heardAt = Time::Unscaled();
+        peer.Frame(1 / 60.0);
+    }
+    CHECK(fan < 100); // of 445
+    REQUIRE(heardAt);
+    CHECK(*heardAt < 10.15);
+}
+
+TEST_CASE("players are equally loud on quiet and loud microphones, and can still shout") {
+    struct Said {
+        float talk = 0, shout = 0;
+    };
+    auto listen = [](int decibels) {
+        Peer peer{{}};
+        Peer::Scope scope{peer};
+        peer.Start();
+        std::string words = R"(, "length": 30, "layers": [
+            {"tone": 200, "wave": "saw", "hold": 0.6, "decay": 0.1, "times": 28, "every": 1},
+            {"tone": 200, "wave": "saw", "at": 28, "hold": 0.6, "decay": 0.1, "volume": 12}]})";
+        Microphone::StandIn(LoadAsset(Json::Parse(fmt::format(R"({{"loudness": {}{})", decibels, words)),
+                                      static_cast<const AudioClip*>(nullptr)));
+        VoiceRecorder recorder("");
+        Said said;
+        for (int frame = 0; frame < 30 * 60; ++frame) {
+            recorder.Take(VoiceActivation::ByLevel, 1);
+            float& loudest = frame < 28 * 60 ? said.talk : said.shout;
+            if (frame > 20 * 60) loudest = std::max(loudest, recorder.Loudness());
+            peer.Frame(1 / 60.0);
+        }
+        return said;
+    };
+    Said usual = listen(-20);
+    CHECK(usual.shout > 2 * usual.talk);
+    for (int decibels : {-30, -10}) {
+        Said said = listen(decibels);
+        CHECK(Abs(said.talk / usual.talk - 1) < 0.3f);
+        CHECK(Abs(said.shout / usual.shout - 1) < 0.3f);
+    }
 }

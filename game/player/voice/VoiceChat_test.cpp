@@ -26,9 +26,9 @@ struct Level {
 
 void BeginToTalk(PlayingMember& member) {
     member.Do([] {
-        Microphone::StandIn(LoadAsset(
-            Json::Parse(R"({"length": 60, "loudness": -20, "layers": [{"tone": 220, "wave": "saw"}]})"),
-            static_cast<const AudioClip*>(nullptr)));
+        Microphone::StandIn(LoadAsset(Json::Parse(R"({"length": 60, "loudness": -20, "layers": [
+            {"tone": [150, 300], "wave": "saw", "hold": 0.2, "decay": 0.1, "times": 300, "every": 0.2}]})"),
+                                      static_cast<const AudioClip*>(nullptr)));
     });
 }
 
