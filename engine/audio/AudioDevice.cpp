@@ -34,12 +34,15 @@ static BackgroundThread StartThread(const char* name, std::function<void()> run)
 }
 
 BackgroundThread AudioDevice::Call(std::function<void()> call) {
-    BackgroundThread thread = StartThread("Sound device", [call = std::move(call)] {
-        std::shared_lock lock(s_devices);
+    static std::mutex mutex;
+    static BackgroundThread last;
+    std::lock_guard lock(mutex);
+    last = StartThread("Sound device", [call = std::move(call), before = last] {
+        before.Wait(LongestWait);
+        std::shared_lock devices(s_devices);
         call();
     });
-    thread.Wait(LongestWait);
-    return thread;
+    return last;
 }
 
 std::unique_ptr<AudioDevice> AudioDevice::Open(Fill fill) {

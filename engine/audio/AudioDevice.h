@@ -24,8 +24,8 @@ public:
     // Changes when the sound server does, and whatever was opened there ends with it. 0 while sound can't be used.
     static int Server();
 
-    // Lets SDL open or close another device there, such as a microphone. One that has stalled can hold SDL up
-    // forever, so after half a second the call goes on in the background.
+    // Lets SDL open or close another device there, such as a microphone, in the background. Calls follow each other,
+    // but one that has stalled, which can last forever, holds the next up for only half a second.
     static BackgroundThread Call(std::function<void()> call);
 
 private:

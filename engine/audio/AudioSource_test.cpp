@@ -28,6 +28,13 @@ std::shared_ptr<AudioClip> Hum() {
     return Clip(R"({"length": 0.5, "loop": true, "layers": [{"tone": 400}]})");
 }
 
+void AwaitOpened(const std::shared_ptr<Microphone>& microphone) {
+    REQUIRE(microphone);
+    for (int i = 0; i < 300 && microphone->IsOpening(); ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    CHECK(!microphone->IsOpening());
+}
+
 // A scene with ears at its origin, and what they hear.
 struct Studio {
     Peer peer{{}};
@@ -326,7 +333,7 @@ TEST_CASE("with a sound card, its thread pulls the sound and moves the clock") {
     CHECK(count >= 1600);
     std::string warning;
     LogWatcher watcher([&](LogLevel, std::string_view line, std::string_view) { warning = line; });
-    CHECK(!Microphone::Open("no such thing", 16000));
+    AwaitOpened(Microphone::Open("no such thing", 16000));
     CHECK(warning.find("no such thing") != warning.npos);
 }
 
@@ -376,13 +383,13 @@ TEST_CASE("a sound card and a microphone that have stalled hold nothing up") {
     auto scope = std::make_unique<Peer::Scope>(*peer);
     peer->Start();
     auto microphone = Microphone::Open(folder / "1", 16000);
-    REQUIRE(microphone);
+    AwaitOpened(microphone);
     std::this_thread::sleep_for(std::chrono::milliseconds(500)); // the first is full now
 
     auto start = std::chrono::steady_clock::now();
     microphone.reset();
     std::ofstream(folder / "silence").close();
-    CHECK(Microphone::Open(folder / "silence", 16000));
+    AwaitOpened(Microphone::Open(folder / "silence", 16000));
     std::string stuck = folder / "stuck";
     REQUIRE(mkfifo(stuck.c_str(), 0600) == 0);
     CHECK(Microphone::Open(stuck, 16000)->IsOpening());
@@ -390,7 +397,7 @@ TEST_CASE("a sound card and a microphone that have stalled hold nothing up") {
     scope.reset();
     peer.reset();
     CHECK(std::chrono::steady_clock::now() - start < std::chrono::seconds(3));
-    std::ofstream(stuck).close();
+    std::fstream(stuck, std::ios::in | std::ios::out).close(); // whoever waits for it can end
     pipes[0].ignore((1 << 16) + 1); // the last samples have arrived, so the thread can end
     signal(SIGPIPE, SIG_IGN);       // it might write some more when the pipe is closed
 }

@@ -57,6 +57,7 @@ std::shared_ptr<Microphone> Microphone::Open(const std::string& device, int freq
     if (!MayRecord()) return nullptr;
     microphone->_server = AudioDevice::Server();
     microphone->_opening = s_opening = AudioDevice::Call([microphone, device, frequency] {
+        if (microphone->_server != AudioDevice::Server()) return; // that has ended meanwhile
         SDL_AudioSpec wanted{};
         wanted.freq = frequency;
         wanted.format = AUDIO_F32SYS;
@@ -69,15 +70,14 @@ std::shared_ptr<Microphone> Microphone::Open(const std::string& device, int freq
         else
             LogWarning("[Audio] the microphone '{}' cannot be used: {}", device, SDL_GetError());
     });
-    if (microphone->IsOpening()) {
-        LogWarning("[Audio] the microphone '{}' doesn't answer yet", device);
-        return microphone;
-    }
-    return microphone->_id ? microphone : nullptr;
+    return microphone;
 }
 
 Microphone::~Microphone() {
-    if (_id && _server == AudioDevice::Server()) AudioDevice::Call([id = _id] { SDL_CloseAudioDevice(id); });
+    if (!_id) return;
+    AudioDevice::Call([id = _id, server = _server] {
+        if (server == AudioDevice::Server()) SDL_CloseAudioDevice(id);
+    });
 }
 
 bool Microphone::IsOpening() const { return !_opening.IsDone(); }

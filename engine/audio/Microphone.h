@@ -21,8 +21,8 @@ public:
     // isn't plugged in, and nothing if there is no microphone.
     static std::optional<std::string> Find(const std::string& chosen);
 
-    // Takes what Find returns. Null if there is no such microphone. One that takes long to open, as wireless
-    // headsets do, is silent until then.
+    // Takes what Find returns. Null if sound can't be recorded now. Wireless headsets take long to open: until then, a
+    // microphone is silent.
     static std::shared_ptr<Microphone> Open(const std::string& device, int frequency);
     ~Microphone();
     Microphone(const Microphone&) = delete;

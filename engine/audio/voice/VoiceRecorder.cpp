@@ -45,11 +45,17 @@ void VoiceRecorder::FollowMicrophone() {
     if (Time::Unscaled() < _lookAt || (_microphone && _microphone->IsOpening())) return;
     _lookAt = Time::Unscaled() + Pause;
     std::optional<std::string> found = Microphone::Find(_device);
-    if (found == _found && !(_microphone && _microphone->IsLost())) return;
+    if (found == _found && (_microphone ? !_microphone->IsLost() : !found)) return;
     if (found != _found) _memory = ShortestMemory;
     _found = std::move(found);
     _microphone.reset();
     if (_found) _microphone = Microphone::Open(*_found, SampleRate);
+    _loudness = 0;
+}
+
+void VoiceRecorder::Rest() {
+    _microphone.reset();
+    _lookAt = 0;
     _loudness = 0;
 }
 

@@ -33,6 +33,8 @@ public:
 
     // What was said since the last call.
     std::vector<VoicePacket> Take(VoiceActivation activation, float volume);
+    // Closes the microphone until the next Take. What is known about its speaker isn't forgotten.
+    void Rest();
     float Loudness() const { return _loudness; } // of what others hear, 0..1
 
 private:

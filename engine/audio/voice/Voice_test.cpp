@@ -111,7 +111,7 @@ TEST_CASE("a microphone is followed when it is plugged in and out") {
     }
 }
 
-TEST_CASE("a microphone that takes long to open is heard in the end, and holds up no more than one frame") {
+TEST_CASE("a microphone that takes long to open is heard in the end, and holds up no frame") {
     TemporaryFolder folder;
     std::string headset = folder / "headset";
     REQUIRE(mkfifo(headset.c_str(), 0600) == 0); // opens once somebody writes to it
@@ -138,7 +138,7 @@ TEST_CASE("a microphone that takes long to open is heard in the end, and holds u
     std::ofstream(headset).close();
     record(500);
     CHECK(packets > 0);
-    CHECK(longFrames <= 1);
+    CHECK(longFrames == 0);
 }
 
 TEST_CASE("packets that hold no sound, or too much of it, are not played") {
@@ -207,4 +207,59 @@ TEST_CASE("players are equally loud on quiet and loud microphones, and can still
         CHECK(Abs(said.talk / usual.talk - 1) < 0.3f);
         CHECK(Abs(said.shout / usual.shout - 1) < 0.3f);
     }
+}
+
+TEST_CASE("typing doesn't make a voice louder, nor does what is said while the microphone is off") {
+    constexpr const char* Keys = R"({"loudness": -35, "length": 30, "layers": [
+        {"noise": "white", "decay": 0.03, "times": 150, "every": 0.2}]})";
+    constexpr const char* Whispers = R"({"loudness": -35, "length": 30, "layers": [
+        {"tone": 200, "wave": "saw", "hold": 0.6, "decay": 0.1, "times": 30, "every": 1}]})";
+    constexpr const char* Words = R"({"loudness": -20, "length": 2, "layers": [
+        {"tone": 200, "wave": "saw", "hold": 0.6, "decay": 0.1, "times": 2, "every": 1}]})";
+    Peer peer{{}};
+    Peer::Scope scope{peer};
+    peer.Start();
+    VoiceRecorder recorder("");
+    auto loudest = [&](const char* sound, VoiceActivation activation) {
+        Microphone::StandIn(LoadAsset(Json::Parse(sound), static_cast<const AudioClip*>(nullptr)));
+        float loudest = 0;
+        for (int frame = 0; frame < 30 * 60; ++frame) {
+            recorder.Take(activation, 1);
+            loudest = std::max(loudest, recorder.Loudness());
+            peer.Frame(1 / 60.0);
+        }
+        recorder.Rest();
+        return loudest;
+    };
+    float usual = loudest(Words, VoiceActivation::ByLevel);
+    CHECK(loudest(Keys, VoiceActivation::ByLevel) > 0);
+    CHECK(loudest(Words, VoiceActivation::ByLevel) < 1.3f * usual);
+    loudest(Whispers, VoiceActivation::Off);
+    CHECK(loudest(Words, VoiceActivation::ByLevel) < 1.3f * usual);
+}
+
+TEST_CASE("a speaker is as loud as before when the microphone has been closed for a while") {
+    Peer peer{{}};
+    Peer::Scope scope{peer};
+    peer.Start();
+    Microphone::StandIn(LoadAsset(Json::Parse(R"({"loudness": -35, "length": 20, "layers": [
+        {"tone": 200, "wave": "saw", "hold": 0.6, "decay": 0.1, "times": 20, "every": 1}]})"),
+                                  static_cast<const AudioClip*>(nullptr)));
+    VoiceRecorder recorder("");
+    auto loudest = [&](int seconds) {
+        float loudest = 0;
+        for (int frame = 0; frame < seconds * 60; ++frame) {
+            recorder.Take(VoiceActivation::ByLevel, 1);
+            loudest = std::max(loudest, recorder.Loudness());
+            peer.Frame(1 / 60.0);
+        }
+        return loudest;
+    };
+    float stranger = loudest(1);
+    loudest(14);
+    float known = loudest(4);
+    CHECK(known > 2 * stranger);
+    recorder.Rest();
+    CHECK(recorder.Loudness() == 0);
+    CHECK(Abs(loudest(2) / known - 1) < 0.2f);
 }

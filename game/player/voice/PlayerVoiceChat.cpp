@@ -52,9 +52,19 @@ void PlayerVoiceChat::Speak() {
     std::string device = settings ? settings->voiceInputDevice : "";
     if (!_recorder || device != _device) _recorder = std::make_unique<VoiceRecorder>(device);
     _device = device;
-    float volume = IsHushed() ? 0 : settings ? Clamp01(settings->micVolume) : 1;
-    for (VoicePacket& packet : _recorder->Take(Activation(), volume))
+    float volume = settings ? Clamp01(settings->micVolume) : 1;
+    if (!NeedsMicrophone(volume)) return _recorder->Rest();
+    for (VoicePacket& packet : _recorder->Take(Activation(), IsHushed() ? 0 : volume))
         Send<&PlayerVoiceChat::CmdSpeak>(packet.number, std::move(packet.sound));
+}
+
+// While a microphone is open, desktops show it, and wireless headsets sound like telephones. Since those take long to open
+// theirs, it stays open for a friend who comes right back, or a player who is muted for a moment.
+bool PlayerVoiceChat::NeedsMicrophone(float volume) {
+    constexpr double Patience = 20; // seconds
+    double now = Time::Unscaled();
+    if (volume > 0 && Player::All().size() > 1) _neededUntil = now + Patience;
+    return now < _neededUntil;
 }
 
 // The key also works in menus.

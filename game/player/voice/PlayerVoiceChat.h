@@ -33,6 +33,7 @@ protected:
 
 private:
     void Speak();
+    bool NeedsMicrophone(float volume);
     VoiceActivation Activation();
     bool IsHushed() const;
     void CmdSpeak(uint16_t number, std::vector<uint8_t> sound);
@@ -47,7 +48,8 @@ private:
 
     // On the owner's peer.
     std::unique_ptr<VoiceRecorder> _recorder;
-    std::string _device; // the one being recorded from
+    std::string _device;     // the one being recorded from
+    double _neededUntil = 0; // the microphone
     std::unique_ptr<PlayerInputActions> _actions;
 
     double _spokenUntil = 0; // on the server: when everything said so far will have been played

@@ -98,6 +98,41 @@ TEST_CASE("a voice comes from where its player is, and is louder the nearer it i
     for (PlayingMember* each : {&talk.listener, &talk.speaker}) CHECK(talk.Loudness(*each) == 0);
 }
 
+TEST_CASE("the microphone is only open while somebody else is there, and its player wants to be heard") {
+    PlayerCrew crew{1};
+    PlayingMember& host = crew.Host();
+    // It hears one second of talk, from when it is opened.
+    host.Do([] {
+        Microphone::StandIn(LoadAsset(
+            Json::Parse(R"({"length": 1, "loudness": -20, "layers": [{"tone": 220, "wave": "saw"}]})"),
+            static_cast<const AudioClip*>(nullptr)));
+    });
+    auto wasOpened = [&](double seconds) {
+        bool isHeard = false;
+        for (double end = crew.Now() + seconds; crew.Now() < end; crew.Frame())
+            isHeard |= host.Do([&] { return host.Body()->GetVoiceChat()->VoiceAmplitude() > 0; });
+        return isHeard;
+    };
+    auto setVolume = [&](float volume) {
+        host.Do([&] { SettingsManager::Instance()->GetSettings().micVolume = volume; });
+    };
+    CHECK(!wasOpened(2));
+    PlayingMember& guest = crew.Join();
+    CHECK(wasOpened(10));
+    setVolume(0);
+    CHECK(!wasOpened(5));
+    setVolume(1);
+    CHECK(!wasOpened(5)); // it had stayed open
+    setVolume(0);
+    CHECK(!wasOpened(30));
+    setVolume(1);
+    CHECK(wasOpened(2));
+    crew.Leave(guest);
+    CHECK(!wasOpened(30));
+    crew.Join();
+    CHECK(wasOpened(10));
+}
+
 TEST_CASE("an eavesdropper learns neither a guest's name nor id, nor what they write or say") {
     constexpr size_t Few = 12; // bytes that don't repeat by chance
     PlayerCrew crew{1};
