@@ -22,6 +22,12 @@ static std::atomic<int> s_server = 0; // also read by threads that close a micro
 static int s_servers = 0;
 int AudioDevice::Server() { return s_server; }
 
+bool AudioDevice::HasSdl3() {
+    SDL_version version;
+    SDL_GetVersion(&version);
+    return version.patch >= 50;
+}
+
 static constexpr double LongestWait = 0.5; // seconds
 static std::shared_mutex s_devices; // shared by calls for one device; SDL's start and end close them all
 
@@ -75,6 +81,9 @@ void AudioDevice::Connect() {
         wanted.userdata = this;
         if (SDL_AudioInit(driver.empty() ? nullptr : driver.c_str()) == 0) {
             SilenceAlsa();
+            // Nobody needs these, and SDL 3 would hold up the window's events while it opens a device.
+            for (Uint32 event : {SDL_AUDIODEVICEADDED, SDL_AUDIODEVICEREMOVED})
+                SDL_EventState(event, SDL_IGNORE);
             connection->id = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
         }
         if (!connection->id) connection->error = SDL_GetError();

@@ -24,6 +24,8 @@ public:
     // Changes when the sound server does, and whatever was opened there ends with it. 0 while sound can't be used.
     static int Server();
 
+    static bool HasSdl3(); // behind SDL 2's functions, as on Debian 14
+
     // Lets SDL open or close another device there, such as a microphone, in the background. Calls follow each other,
     // but one that has stalled, which can last forever, holds the next up for only half a second.
     static BackgroundThread Call(std::function<void()> call);

@@ -41,9 +41,11 @@ std::optional<std::string> Microphone::Find(const std::string& chosen) {
     if (SDL_GetDefaultAudioInfo(&name, &spec, 1) == 0 && name) {
         std::string found = name;
         SDL_free(name);
+        if (AudioDevice::HasSdl3()) return ""; // it names none, and never takes what the speakers play
         return found;
     }
-    if (SDL_GetCurrentAudioDriver() != std::string_view("pulseaudio")) return "";
+    std::string_view driver = SDL_GetCurrentAudioDriver();
+    if (driver != "pulseaudio" && driver != "pipewire") return "";
     return devices.empty() ? std::nullopt : std::optional(devices.back()); // the newest
 }
 

@@ -13,6 +13,7 @@
 #include "engine/objects/Time.h"
 #include "engine/testing/TemporaryFolder.h"
 
+#include <SDL2/SDL.h>
 #include <doctest/doctest.h>
 #include <fstream>
 #include <sys/stat.h>
@@ -128,6 +129,8 @@ TEST_CASE("a microphone that takes long to open is heard in the end, and holds u
         for (int frame = 0; frame < frames && packets == 0; ++frame) {
             auto start = std::chrono::steady_clock::now();
             packets += recorder.Take(VoiceActivation::Open, 1).size();
+            SDL_Event event;
+            while (SDL_PollEvent(&event)) continue; // as windows do
             longFrames += std::chrono::steady_clock::now() - start > std::chrono::milliseconds(300);
             peer.Frame(0.05);
             std::this_thread::sleep_for(std::chrono::milliseconds(2));
