@@ -95,14 +95,32 @@ bool AudioDevice::PlayIfConnected() {
     _id = std::exchange(_connection, nullptr)->id;
     _driver = SDL_GetCurrentAudioDriver(); // another one would take the card away from the server
     s_server = ++s_servers;
+    _pulledAt = Time::Unscaled();
+    _outputs = 0;
     SDL_PauseAudioDevice(_id, 0);
     return true;
+}
+
+// SDL 2 says so. With SDL 3, PipeWire just asks for no more samples. When PulseAudio has ended, SDL 3 itself goes on
+// asking, but there is an output less.
+bool AudioDevice::HasEnded() {
+    constexpr double LongestPause = 5, LookEvery = 1; // seconds
+    double now = Time::Unscaled();
+    if (_hasPulled.exchange(false)) _pulledAt = now;
+    if (SDL_GetAudioDeviceStatus(_id) == SDL_AUDIO_STOPPED || now > _pulledAt + LongestPause) return true;
+
+    if (!HasSdl3() || _driver == "pipewire" || now < _lookAt) return false;
+    std::unique_lock lock(s_devices, std::try_to_lock);
+    if (!lock) return false; // until a device has been opened, SDL's list of them is locked
+    _lookAt = now + LookEvery;
+    int before = std::exchange(_outputs, SDL_GetNumAudioDevices(0));
+    return _outputs < before;
 }
 
 bool AudioDevice::IsPlaying() {
     constexpr double Pause = 2; // seconds
     if (_id) {
-        if (SDL_GetAudioDeviceStatus(_id) != SDL_AUDIO_STOPPED || !HasServer()) return true;
+        if (!HasServer() || !HasEnded()) return true;
         LogWarning("[Audio] the sound server has ended");
         SDL_PauseAudioDevice(_id, 1); // its thread asks for no more samples
         _id = 0, s_server = 0;
@@ -127,5 +145,7 @@ AudioDevice::~AudioDevice() {
 }
 
 void AudioDevice::Pull(void* device, unsigned char* bytes, int size) {
-    static_cast<AudioDevice*>(device)->_fill(reinterpret_cast<float*>(bytes), size / int(2 * sizeof(float)));
+    auto& self = *static_cast<AudioDevice*>(device);
+    self._hasPulled = true;
+    self._fill(reinterpret_cast<float*>(bytes), size / int(2 * sizeof(float)));
 }

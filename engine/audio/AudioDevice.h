@@ -4,6 +4,7 @@
 
 #include "engine/jobs/BackgroundThread.h"
 
+#include <atomic>
 #include <functional>
 #include <memory>
 #include <string>
@@ -35,6 +36,7 @@ private:
     static void Pull(void* device, unsigned char* bytes, int size);
     void Connect();
     bool PlayIfConnected();
+    bool HasEnded();
     bool HasServer() const { return !_driver.empty() && _driver != "alsa"; }
 
     struct Connection {
@@ -48,4 +50,8 @@ private:
     BackgroundThread _connecting;
     std::shared_ptr<Connection> _connection; // what _connecting has found, until it plays
     double _connectAt = 0;
+    std::atomic<bool> _hasPulled = false; // since HasEnded last looked
+    double _pulledAt = 0;
+    int _outputs = 0; // that the system had at _lookAt
+    double _lookAt = 0;
 };

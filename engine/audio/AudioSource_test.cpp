@@ -1,6 +1,7 @@
 #include "engine/audio/AudioSource.h"
 
 #include "engine/audio/Audio.h"
+#include "engine/audio/AudioDevice.h"
 #include "engine/audio/AudioListener.h"
 #include "engine/audio/Microphone.h"
 #include "engine/audio/ReverbZone.h"
@@ -369,7 +370,9 @@ TEST_CASE("while the sound server hangs or has ended, time goes on, and then it 
     Audio::Record(nullptr);
 }
 
-TEST_CASE("a sound card and a microphone that have stalled hold nothing up") {
+// SDL 3 opens no files as microphones.
+TEST_CASE("a sound card and a microphone that have stalled hold nothing up" *
+          doctest::skip(AudioDevice::HasSdl3())) {
     TemporaryFolder folder;
     std::fstream pipes[2]; // nobody reads from the first, or writes to the second
     for (int i = 0; i < 2; ++i) {
