@@ -270,15 +270,20 @@ void Simulation::LetCharacterGo(Collider& capsule) {
 }
 
 // Other players' capsules are moved once per frame. If a frame takes several steps, they get there step by step, and
-// push what is in their way instead of hitting it.
+// push what is in their way instead of hitting it. Those who are put elsewhere push nothing.
 void Simulation::WalkCharacters() {
     double left = Clocks::Current().scaled - Time::Fixed(); // of the frame, after this step
     float share = Min(Time::FixedDelta / (Time::FixedDelta + float(left)), 1.0f);
+    constexpr float LongestStep = 0.3f; // metres: nobody runs at 15 m/s
     for (Collider* capsule : moving) {
         if (!capsule->_character || capsule->_driven || !capsule->_standing) continue;
         const btTransform& from = capsule->_standing->getInterpolationWorldTransform();
         btTransform to = PoseOfBulletShape(capsule->_shape);
-        to.setOrigin(from.getOrigin().lerp(to.getOrigin(), share));
+        btVector3 step = (to.getOrigin() - from.getOrigin()) * share;
+        if (step.length() > LongestStep)
+            capsule->_standing->setInterpolationWorldTransform(to);
+        else
+            to.setOrigin(from.getOrigin() + step);
         capsule->_standing->setWorldTransform(to);
     }
 }

@@ -306,11 +306,14 @@ TEST_CASE("what the motor passes through, pushes and overlaps") {
     CHECK(Distance(other.motor.Position(), walker.motor.Position()) > 0.59f);
     CHECK(Max(other.motor.Position().y, walker.motor.Position().y) < 0.01f);
 
-    // If disabled, it goes where its transform is put.
+    // If disabled, it goes where its transform is put, and kicks nothing away there.
+    Rigidbody& ball = SmallWorld::Free(course.Ball({0, 0.1f, 30.3f}, 0.1f));
     walker.motor.SetEnabled(false);
     walker.transform.SetPosition({0, 0, 30});
     course.Run(0.1);
     CHECK(Physics::CheckSphere({0, 1, 30}, 0.1f, 1u << 7));
+    CHECK(ball.Velocity().Length() < 5);
+    DestroyNow(ball.gameObject);
     walker.motor.SetEnabled(true);
     course.Run(0.1);
     CHECK(walker.motor.Position().z == doctest::Approx(30));
