@@ -178,9 +178,17 @@ TEST_CASE("until somebody signs in, full buckets stand side by side on the belt,
             return place.x < -16.9f && place.y > 0.6f && place.y < 0.7f && bucket->transform.Up().y > 0.99f;
         });
     };
-    at.crew.RunUntil([&] { return standOnBelt() == 3; }, 60);
+    at.host.Stand({-16.5f, 0, 5.4f}, {-16.2f, 1.5f, 5}); // between it and the belt
+    at.guest.Stand({-16.2f, 0, 4.5f}, {-16.2f, 1.5f, 5});
+    at.crew.Run(1);
+    const Vector3 feet[]{at.host.Body()->WorldPosition(), at.guest.Body()->WorldPosition()};
+    while (standOnBelt() < 3 && at.crew.Now() < 60) {
+        at.guest.Tap(Key::Space); // into it
+        at.crew.Run(0.1);
+    }
     at.crew.Run(20);
     CHECK(standOnBelt() == 3);
+    for (size_t i = 0; i < 2; ++i) CHECK(Distance(at.crew[i].Body()->WorldPosition(), feet[i]) < 0.03f);
     CHECK(drone.AtPad());
     CHECK(at.guest.Do([] { return Tips::HasSeen("Tip_RobotNoBucket"); }));
     CHECK_FALSE(robot.HasBucket());

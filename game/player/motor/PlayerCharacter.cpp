@@ -1,7 +1,7 @@
 #include "game/player/motor/PlayerCharacter.h"
 
-#include "engine/net/NetworkTransform.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Layers.h"
 #include "engine/physics/CapsuleCollider.h"
 #include "engine/physics/Rigidbody.h"
 #include "game/player/body/PlayerCharacterModel.h"
@@ -125,6 +125,7 @@ void PlayerCharacter::UpdateVelocity(Vector3& velocity, float deltaTime) {
 void PlayerCharacter::MoveOnGround(Vector3& velocity, float deltaTime) {
     _timeSinceUngrounded = 0;
     _ungroundedDueToJump = false;
+    _stoodAt = motor.Position().y;
     bool crouches = _state.stance == Stance::Crouch;
     if (_state.stance != Stance::Stand && !crouches) return;
 
@@ -232,21 +233,26 @@ void PlayerCharacter::AfterCharacterUpdate(float deltaTime) {
 }
 
 bool PlayerCharacter::IsColliderValidForCollisions(Collider& collider) {
-    return std::find(_ignoredColliders.begin(), _ignoredColliders.end(), &collider) ==
-               _ignoredColliders.end() &&
-           !GivesWayElsewhere(collider);
+    if (std::ranges::find(_ignoredColliders, &collider) != _ignoredColliders.end()) return false;
+    if (!IsMovedByOthers(collider) && !FliesPast(collider)) return true;
+    constexpr float Underfoot = 0.02f; // players can stand on all of it
+    return collider.GetBounds().max.y <= motor.Position().y + Underfoot;
 }
 
-// Only the peer that moves a loose thing can push it. On other peers, players walk through it, and see it give way a
-// moment later. They can still stand on it.
-bool PlayerCharacter::GivesWayElsewhere(const Collider& collider) const {
-    constexpr float Underfoot = 0.02f;
+// Players push loose things only on the peer that moves these. Elsewhere they walk through them, and see them give way a
+// moment later. On every peer, they walk through what a robot carries.
+bool PlayerCharacter::IsMovedByOthers(const Collider& collider) const {
     const Rigidbody* body = collider.Body();
     const auto* item = body ? body->gameObject.Get<HeldItem>() : nullptr;
-    if (!item || !item->IsFree() || !item->DropsWithPhysics() || item->HeldInPlace()) return false;
-    const auto* mover = item->gameObject.Get<NetworkTransform>();
-    return mover && !mover->MovesHere() && body->mass < motor.mass / 2 &&
-           collider.GetBounds().max.y > motor.Position().y + Underfoot;
+    return item && item->IsFree() && item->DropsWithPhysics() && !item->HeldInPlace() &&
+           body->IsKinematic() && body->mass < motor.mass / 2;
+}
+
+// Robots in the air would push aside whoever stands or jumps where they work.
+bool PlayerCharacter::FliesPast(const Collider& collider) const {
+    constexpr float Knees = 0.5f;
+    static const int robots = Layers::Number("Robot");
+    return collider.gameObject.Layer() == robots && collider.GetBounds().min.y > _stoodAt + Knees;
 }
 
 void PlayerCharacter::OnMovementHit(const CharacterHit& hit) {

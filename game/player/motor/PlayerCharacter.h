@@ -115,7 +115,8 @@ protected:
     void OnMovementHit(const CharacterHit& hit) override;
 
 private:
-    bool GivesWayElsewhere(const Collider& collider) const;
+    bool IsMovedByOthers(const Collider& collider) const;
+    bool FliesPast(const Collider& collider) const;
     Quaternion Heading() const;
     void MoveOnGround(Vector3& velocity, float deltaTime);
     void MoveInAir(Vector3& velocity, float deltaTime);
@@ -159,6 +160,7 @@ private:
 
     float _timeSinceUngrounded = 0, _timeSinceJumpRequest = 0;
     bool _ungroundedDueToJump = false;
+    float _stoodAt = 0; // height
     int _numAirJumpsTaken = 0;
 
     float _pillJumpMultiplier = 1, _pillSprintMultiplier = 1;
