@@ -35,6 +35,7 @@ constexpr int Rests = 3;             // how many times it is sent
 constexpr float LeastMove = 0.001f;  // metres
 constexpr float LeastTurn = 0.001f;  // radians, of half the angle
 constexpr uint32_t ClockError = 30;  // milliseconds by which two peers' clocks can differ
+constexpr float LongestGap = 4;      // metres between two poses; what comes from farther away jumps there
 
 bool Differ(Vector3 position, Quaternion a, Vector3 other, Quaternion b) {
     auto apart = [&](float sign) {
@@ -200,6 +201,12 @@ void NetworkTransform::Receive(const SentPose& pose, bool rests) {
     if (_newest && int32_t(pose.time - _newest) <= 0) return; // a newer one overtook it
     if (pose.run == _droppedRun && _droppedBefore && int32_t(pose.time - _droppedBefore) < 0) return;
 
+    // If the connection was dead for a while, the owner's next commands expect it to be there already.
+    Vector3 before = _poses.empty() ? transform.Position() : _poses.back().position;
+    if (IsServer() && Distance(before, pose.position) > LongestGap) {
+        _poses.clear();
+        Place(pose.position, pose.rotation.Normalized(), true);
+    }
     if (_poses.empty()) {
         // It starts to move, from where it is.
         SentPose start{transform.Position(), transform.Rotation(), pose.time - uint32_t(Interval * 1000)};

@@ -70,7 +70,8 @@ TEST_CASE("a guest's program can't take, wear out or loosen anything out of its 
     Take(guest, hammer);
     crew.Run(0.5);
     CHECK(!hammer.holder);
-    CHECK(!guest.Body()->GetItemHolder()->CurrentItem()); // the guest knows it
+    CHECK(!guest.Body()->GetItemHolder()->CurrentItem()); // the guest knows it, and where it is instead
+    CHECK(Distance(Seen(guest, hammer)->transform.Position(), hammer.transform.Position()) < 0.01f);
 
     go(foot + Vector3{1.2f, 0.05f, -2.6f});
     CHECK(!loosen()); // by hand
@@ -130,6 +131,16 @@ TEST_CASE("over a bad connection honest players notice no checks, even if they d
         crew.Run(2);
         Take(guest, *shovel);
         host.Do([&] { host.Body(1)->ServerTeleport({-8, 0, -16}, {}); });
+    }
+    SUBCASE("after a walk that nobody heard of") {
+        guest.Stand({-8, 0, -16}, {});
+        put(FarAway + Vector3{0, 1, 1});
+        Link line = std::exchange(guest.transport.Line(), {.loss = 1});
+        guest.Stand(FarAway, {-30, 0, 9});
+        crew.Run(3);
+        Take(guest, *shovel);
+        crew.Run(0.5);
+        guest.transport.Line() = line;
     }
     crew.RunUntil([&] { return bool(shovel->holder); }, 2);
 }

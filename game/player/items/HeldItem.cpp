@@ -38,6 +38,7 @@ COMPONENT_CLASS(HeldItem) {
     RPC(RpcReleasedToWorld);
     RPC(RpcEnsureNetworkTransform);
     RPC(RpcPlayBreakEffect);
+    TARGET(TargetPutBack);
 }
 
 namespace {

@@ -82,6 +82,7 @@ public:
     void ServerBeginReclaim(); // the same, once it has come to rest
     bool ServerReclaimNow();   // the same for one that a client still moves; false if it is being held
     void ServerEnsureNetworkTransform();
+    void ServerPutBack(Connection& client); // on that client alone, whose player seemed to have taken it
     void ServerRecoverTo(Vector3 position, Quaternion rotation);
     void ServerExemptFromSave();
     void ServerRestoreEverHeld(bool everHeld);
@@ -201,6 +202,9 @@ protected:
 private:
     void CmdUseDurability(Connection& sender, int amount);
     void RpcReleasedToWorld(Vector3 position, Quaternion rotation);
+    void TargetPutBack(Connection&, Vector3 position, Quaternion rotation) {
+        RpcReleasedToWorld(position, rotation);
+    }
     void RpcEnsureNetworkTransform(Vector3 position, Quaternion rotation);
     void RpcPlayBreakEffect(uint32_t breakerNetId);
     void OnPickupLockedChanged(bool before, bool now);

@@ -78,6 +78,11 @@ void HeldItem::RpcEnsureNetworkTransform(Vector3 position, Quaternion rotation) 
     if (!IsServer() && !holder) EnableNetworkTransform(position, rotation);
 }
 
+void HeldItem::ServerPutBack(Connection& client) {
+    SERVER_ONLY();
+    Send<&HeldItem::TargetPutBack>(client, transform.Position(), transform.Rotation());
+}
+
 void HeldItem::ServerRecoverTo(Vector3 position, Quaternion rotation) {
     SERVER_ONLY();
     if (holder) return;

@@ -109,12 +109,14 @@ const char* NetworkItemSync::RefusalFor(uint32_t itemNetId) const {
 void NetworkItemSync::CmdPickUp(uint32_t itemNetId, uint8_t request) {
     if (const char* reason = RefusalFor(itemNetId)) {
         LogInfo("[Items] player {} can't pick up {}: {}", NetId(), itemNetId, reason);
-        const HeldItem* item = ServerItem(itemNetId);
+        HeldItem* item = ServerItem(itemNetId);
         if (!item)
             PickupDiag::HostRefusedMissing(itemNetId);
         else if (item->IsBroken() || item->PickupLocked || PickupDiag::IsStale(*item))
             PickupDiag::HostRefused(*item, item->IsBroken() ? "broken on the host" : "locked on the host");
-        return ServerAnswerOwner(request);
+        ServerAnswerOwner(request);
+        if (item && !item->holder && Owner()) item->ServerPutBack(*Owner());
+        return;
     }
     HeldItem& item = *ServerItem(itemNetId);
     if (!item.holder) item.PickUp(*itemHolder);
