@@ -242,9 +242,9 @@ TEST_CASE("a megaphone carries a voice across the hall while it is pressed" *
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
     guest.Do([] {
-        Microphone::StandIn(LoadAsset(
-            Json::Parse(R"({"length": 60, "loudness": -20, "layers": [{"tone": 900, "wave": "saw"}]})"),
-            static_cast<const AudioClip*>(nullptr)));
+        Microphone::StandIn(LoadAsset(Json::Parse(R"({"length": 60, "loudness": -20, "layers": [
+            {"tone": [800, 1000], "wave": "saw", "hold": 0.2, "decay": 0.1, "times": 300, "every": 0.2}]})"),
+                                      static_cast<const AudioClip*>(nullptr)));
     });
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
     host.Do([] { SettingsManager::Instance()->GetSettings().showTips = 0; }); // they make sounds
