@@ -46,9 +46,10 @@ void FlashingLightController::Update() {
 }
 
 void FlashingLightController::Apply(const Preset& preset) {
+    constexpr float Fastest = 3; // rounds a second: more flashes can cause seizures
     for (const Ref<Renderer>& renderer : renderers) {
         if (!renderer) continue;
-        renderer->Overrides().Set(cycleSpeedProperty, preset.cycleSpeed);
+        renderer->Overrides().Set(cycleSpeedProperty, Min(preset.cycleSpeed, Fastest));
         renderer->Overrides().Set(stepProperty, preset.step);
     }
 }
