@@ -31,5 +31,6 @@ void LoadingScreen::Hide() { _visible = false; }
 bool LoadingScreen::AsksToLeave() {
     const Input& input = Input::Current();
     const InputDevice* pad = input.Latest("Gamepad");
-    return input.WasPressed(Key::Escape) || (pad && pad->Find("start")->WasPressed());
+    return input.WasPressed(Key::Escape) ||
+           (pad && (pad->Find("start")->WasPressed() || pad->Find("buttonEast")->WasPressed()));
 }

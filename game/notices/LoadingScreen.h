@@ -14,7 +14,7 @@ public:
     void SetStatus(std::string status) { _status = std::move(status); }
     void SetProgress(float progress) { _progress = progress; }
 
-    // The key or button that opens menus: players who wait for others can go back.
+    // With the key or a button that leads back in menus, too.
     static bool AsksToLeave();
 
     bool IsVisible() const { return _visible; }

@@ -327,7 +327,8 @@ TEST_CASE("nobody has to wait for a host that never sends its world") {
     TestContent content = SmallFacility("Cargo");
     SessionCrew crew(1, content.path);
     crew.Host().Do([] { GameObject::Find<Cargo>()->piecesLeft = 0; });
-    for (auto [device, button] : {std::pair("Keyboard", "escape"), {"Gamepad", "start"}}) {
+    for (auto [device, button] :
+         {std::pair("Keyboard", "escape"), {"Gamepad", "start"}, {"Gamepad", "buttonEast"}}) {
         SessionMember& joiner = crew.Join();
         crew.Run(200);
         auto waits = [&] { return joiner.Do([] { return LoadingScreen::Current().IsVisible(); }); };
