@@ -102,7 +102,7 @@ bool AudioDevice::PlayIfConnected() {
 }
 
 // SDL 2 says so. With SDL 3, PipeWire just asks for no more samples. When PulseAudio has ended, SDL 3 itself goes on
-// asking, but there is an output less.
+// asking, but finds fewer outputs.
 bool AudioDevice::HasEnded() {
     constexpr double LongestPause = 5, LookEvery = 1; // seconds
     double now = Time::Unscaled();

@@ -29,7 +29,7 @@ private:
     Values ReadCopy() const;
     void Load(const Values& spare); // has the values that are damaged or missing in the file
     void MendGuarded(const Values& spare);
-    void Take(std::string_view name, const Values& from); // with its checksum, if there are any
+    void Take(std::string_view name, const Values& from); // with its checksum; what `from` lacks is erased
     std::string CopyPath() const { return _path + ".copy"; }
 
     std::string _path;

@@ -28,7 +28,7 @@ std::optional<FrameKey> TryParse(std::string_view fileName);
 std::string PathOf(const std::string& folder, FrameKey key);
 uint32_t NewUid(); // never 0
 
-// Creates the folder too. The last room on a disk is for worlds: without a picture, nobody loses a day.
+// Creates the folder too. The last free space on a disk is for worlds: a missing picture costs nobody a day.
 bool Write(const std::string& folder, FrameKey key, std::span<const uint8_t> jpg);
 inline std::atomic<uintmax_t> roomForWorlds = 20 << 20; // bytes
 std::optional<Bytes> Read(const std::string& folder, FrameKey key);

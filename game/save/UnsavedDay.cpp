@@ -41,8 +41,8 @@ void UnsavedDay::ServerEnd() {
 
 void UnsavedDay::ServerCheck() {
     const std::string* begun = Peer::Current().GetPreferences().Find(Key());
-    // The program may have ended between saving the night and noting that. Then the saved world's day is a later one. It
-    // is an earlier one if nights couldn't be saved.
+    // The program may have ended between saving the night and noting that. Then the saved world's day is a later one.
+    // It is an earlier one if nights couldn't be saved.
     if (!begun || Parse<int>(*begun).value_or(-1) < SaveManager::Today()) return;
     ServerEnd();
     s_repeated->day = SaveManager::Today();

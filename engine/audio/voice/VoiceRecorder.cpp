@@ -125,6 +125,6 @@ void VoiceRecorder::LearnLoudness() {
     _speech *= Pow(_level / _speech, weight / float(_memory));
 }
 
-// Microphones differ more than people do, so all voices are brought to the same loudness. This takes some
-// sentences: whispers and shouts stay what they are.
+// Microphones differ more than people do, so all voices are brought to the same loudness. This takes a few
+// sentences, so whispers and shouts stay what they are.
 float VoiceRecorder::Gain() const { return Clamp(UsualSpeech / _speech, LeastGain, MostGain); }

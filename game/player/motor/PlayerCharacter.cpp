@@ -239,8 +239,8 @@ bool PlayerCharacter::IsColliderValidForCollisions(Collider& collider) {
     return collider.GetBounds().max.y <= motor.Position().y + Underfoot;
 }
 
-// Players push loose things only on the peer that moves these. Elsewhere they walk through them, and see them give way a
-// moment later. On every peer, they walk through what a robot carries.
+// Players push loose things only on the peer that moves them. Elsewhere they walk through them, and see them give way
+// a moment later. On every peer, they walk through what a robot carries.
 bool PlayerCharacter::IsMovedByOthers(const Collider& collider) const {
     const Rigidbody* body = collider.Body();
     const auto* item = body ? body->gameObject.Get<HeldItem>() : nullptr;

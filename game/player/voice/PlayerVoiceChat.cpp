@@ -58,8 +58,8 @@ void PlayerVoiceChat::Speak() {
         Send<&PlayerVoiceChat::CmdSpeak>(packet.number, std::move(packet.sound));
 }
 
-// While a microphone is open, desktops show it, and wireless headsets sound like telephones. Since those take long to open
-// theirs, it stays open for a friend who comes right back, or a player who is muted for a moment.
+// While a microphone is open, desktops show it, and wireless headsets sound like telephones. Since those take long to
+// open theirs, it stays open for a friend who comes right back, or a player who is muted for a moment.
 bool PlayerVoiceChat::NeedsMicrophone(float volume) {
     constexpr double Patience = 20; // seconds
     double now = Time::Unscaled();
