@@ -30,10 +30,9 @@ const Identity& Own() {
     Identity& own = *s_own;
     if (own.id != 0) return own;
     Preferences& preferences = Peer::Current().GetPreferences();
+    const uint64_t steamId = LocalPlayerIdentity::GetSteamId(); // may have to start Steam first
     preferences.Update([&] {
-        own.id = LocalPlayerIdentity::GetSteamId();
-        const bool hasSteam = own.id != 0;
-        if (!hasSteam) own.id = Stored(PrefKey);
+        own.id = steamId != 0 ? steamId : Stored(PrefKey);
         if (own.id == 0) {
             own.id = LocalPlayerIdentity::GenerateFallbackId();
             LogInfo("[LocalPlayerIdentity] Steam unavailable, generated id {}", own.id);
@@ -46,10 +45,10 @@ const Identity& Own() {
             FillWithSecretBytes(own.signingKey);
 
         // Older versions stored bare ids, without a key or checksums.
-        preferences.SetGuarded(hasSteam ? SteamKey : PrefKey, std::to_string(own.id));
+        preferences.SetGuarded(steamId != 0 ? SteamKey : PrefKey, std::to_string(own.id));
         preferences.SetGuarded(SigningKey, ToBase64(own.signingKey));
         if (uint64_t other = LocalPlayerIdentity::GetOtherId())
-            preferences.SetGuarded(hasSteam ? PrefKey : SteamKey, std::to_string(other));
+            preferences.SetGuarded(steamId != 0 ? PrefKey : SteamKey, std::to_string(other));
     });
     return own;
 }
