@@ -1,5 +1,6 @@
 #include "engine/audio/voice/VoicePlayer.h"
 
+#include "engine/audio/AudioListener.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/audio/mix/Effects.h"
 #include "engine/objects/GameObject.h"
@@ -60,6 +61,15 @@ bool VoicePlayer::IsSound(std::span<const uint8_t> packet) {
 
 bool VoicePlayer::IsAnyoneHeard() { return Time::Unscaled() < *s_lastHeard + LongestPause; }
 
+// Faint sounds, and voices from afar, don't get from the speakers to the microphone.
+bool VoicePlayer::MayEcho() const {
+    constexpr float Faint = 0.1f;
+    const auto& ears = AudioListener::AllActive();
+    if (!_isSpeaking || ears.empty()) return false;
+    float distance = Distance(ears.front()->transform.Position(), transform.Position());
+    return _loudness * _source->minDistance / Max(distance, _source->minDistance) > Faint;
+}
+
 void VoicePlayer::Receive(VoicePacket packet) {
     if (!IsSound(packet.sound)) return;
     _lastArrival = Time::Unscaled();
@@ -78,7 +88,7 @@ void VoicePlayer::Receive(VoicePacket packet) {
 
 void VoicePlayer::Update() {
     double now = Time::Unscaled();
-    if (_isSpeaking) *s_lastHeard = now;
+    if (MayEcho()) *s_lastHeard = now;
     for (; _isSpeaking && now >= _due; _due += VoicePacket::Seconds) {
         if (!_waiting.empty()) {
             PlayNext();

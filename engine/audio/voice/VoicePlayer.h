@@ -18,7 +18,7 @@ public:
     ~VoicePlayer() override;
 
     static bool IsSound(std::span<const uint8_t> packet); // and no more than a packet can hold
-    static bool IsAnyoneHeard();                          // by this peer's player, now or a moment ago
+    static bool IsAnyoneHeard();                          // loud enough to echo, now or a moment ago
 
     void Receive(VoicePacket packet);
     bool IsSpeaking() const { return _isSpeaking; }
@@ -32,6 +32,7 @@ private:
     struct Samples; // on their way to the audio thread
 
     void PlayNext();
+    bool MayEcho() const;
 
     AudioSource* _source = nullptr;
     std::shared_ptr<Samples> _samples;

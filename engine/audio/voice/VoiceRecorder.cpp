@@ -73,11 +73,7 @@ std::vector<VoicePacket> VoiceRecorder::Take(VoiceActivation activation, float v
             (activation == VoiceActivation::ByLevel && !isSpeech))
             continue;
         LearnLoudness();
-        float change = (Gain() - _gain) / float(_samples.size());
-        for (float& sample : _samples) { // a blow to the microphone gets no louder than it can be there
-            sample = Clamp(sample * (_gain += change), -1.0f, 1.0f) * volume;
-            _loudness = Max(_loudness, Abs(sample));
-        }
+        Amplify(volume);
         VoicePacket packet{_number, std::vector<uint8_t>(VoicePacket::MaxBytes)};
         int size = opus_encode_float(_encoder, _samples.data(), int(_samples.size()), packet.sound.data(),
                                      int(packet.sound.size()));
@@ -86,6 +82,17 @@ std::vector<VoicePacket> VoiceRecorder::Take(VoiceActivation activation, float v
         packets.push_back(std::move(packet));
     }
     return packets;
+}
+
+// Shouts are turned down at once, so that they don't crackle, and what follows them is slowly turned up again.
+void VoiceRecorder::Amplify(float volume) {
+    constexpr float Loudest = 0.9f, Rise = 1.05f;
+    float peak = 0.001f;
+    for (float sample : _samples) peak = Max(peak, Abs(sample));
+    _gain = Min(_gain, Loudest / peak);
+    float change = (Min(Gain(), Min(_gain * Rise, Loudest / peak)) - _gain) / float(_samples.size());
+    for (float& sample : _samples) sample *= (_gain += change) * volume;
+    for (float sample : _samples) _loudness = Max(_loudness, Abs(sample));
 }
 
 // Fans and mains hum. Returns how likely the rest is speech, in percent. The library also levels voices, but makes them

@@ -43,6 +43,7 @@ private:
     bool NoticeSpeech(int probability);
     void LearnLoudness();
     float Gain() const;
+    void Amplify(float volume);
 
     std::string _device;
     std::optional<std::string> _found; // the device that is recorded from

@@ -205,6 +205,7 @@ TEST_CASE("players are equally loud on quiet and loud microphones, and can still
     };
     Said usual = listen(-20);
     CHECK(usual.shout > 2 * usual.talk);
+    CHECK(usual.shout < 0.95f); // it doesn't crackle
     for (int decibels : {-30, -10}) {
         Said said = listen(decibels);
         CHECK(Abs(said.talk / usual.talk - 1) < 0.3f);
@@ -265,4 +266,39 @@ TEST_CASE("a speaker is as loud as before when the microphone has been closed fo
     recorder.Rest();
     CHECK(recorder.Loudness() == 0);
     CHECK(Abs(loudest(2) / known - 1) < 0.2f);
+}
+
+TEST_CASE("a quiet voice is raised while others talk far away, but not while it may be their echo") {
+    auto sound = [](int decibels) {
+        return LoadAsset(Json::Parse(fmt::format(R"({{"loudness": {}, "length": 20, "layers": [
+            {{"tone": 200, "wave": "saw", "hold": 0.6, "decay": 0.1, "times": 20, "every": 1}}]}})",
+                                                 decibels)),
+                         static_cast<const AudioClip*>(nullptr));
+    };
+    auto loudestBeside = [&](float distance) {
+        Peer peer{{}};
+        Peer::Scope scope{peer};
+        peer.Start();
+        GameObject::Create("ears").Add<AudioListener>();
+        auto& other = GameObject::Create("other").Add<VoicePlayer>();
+        other.transform.SetPosition({distance, 0, 0});
+        Microphone::StandIn(sound(-20));
+        std::vector<VoicePacket> words;
+        for (VoiceRecorder friendly(""); words.size() < 20; peer.Frame(1 / 50.0))
+            for (VoicePacket& packet : friendly.Take(VoiceActivation::Open, 1)) words.push_back(packet);
+
+        Microphone::StandIn(sound(-35));
+        VoiceRecorder recorder("");
+        float loudest = 0;
+        for (int frame = 0; frame < 18 * 50; ++frame) {
+            VoicePacket packet = words[size_t(frame) % words.size()];
+            packet.number = uint16_t(frame);
+            other.Receive(std::move(packet));
+            recorder.Take(VoiceActivation::ByLevel, 1);
+            loudest = std::max(loudest, recorder.Loudness());
+            peer.Frame(1 / 50.0);
+        }
+        return loudest;
+    };
+    CHECK(loudestBeside(30) > 2 * loudestBeside(1));
 }
