@@ -6,6 +6,7 @@
 #include "engine/base/Lifeline.h"
 #include "engine/base/Log.h"
 #include "engine/base/Memory.h"
+#include "engine/base/Print.h"
 #include "engine/data/Preferences.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
@@ -59,12 +60,6 @@ double SecondsWithSleep() {
     timespec now{};
     clock_gettime(CLOCK_BOOTTIME, &now);
     return double(now.tv_sec) + double(now.tv_nsec) * 1e-9;
-}
-
-// fmt::print would throw if our terminal has been closed, or the disk is full.
-template <class... Args>
-void Print(std::FILE* to, fmt::format_string<Args...> text, Args&&... args) {
-    std::fputs(fmt::format(text, std::forward<Args>(args)...).c_str(), to);
 }
 
 // Ctrl+C, or closing the terminal, quits the game as a player would: the others are told, and a night that is being

@@ -1,6 +1,7 @@
 #include "engine/base/Log.h"
 
 #include "engine/base/LogFile.h"
+#include "engine/base/Print.h"
 
 #include <atomic>
 #include <cstdio>
@@ -47,14 +48,13 @@ void LogLine(LogLevel level, std::string_view text, std::string_view trace) {
         s_listener->Hear(level, text);
         return;
     }
-    // If the terminal has been closed or the disk is full, fmt::print would throw.
-    std::string line = fmt::format("{}{}\n", Prefix(level), Printable(text));
+    std::string line = Printable(text);
     std::lock_guard lock(s_mutex);
     // A player who makes this program log endlessly must not fill the disk, or no world could be saved any
     // more. Desktops also write down what programs print to the console.
     constexpr size_t Largest = 32 << 20;
     if (!s_file || (level != LogLevel::Info && s_told < Largest)) {
-        std::fputs(line.c_str(), stderr);
+        Print(stderr, "{}{}\n", Prefix(level), line);
         s_told += line.size();
     }
     if (s_file) {
@@ -63,7 +63,7 @@ void LogLine(LogLevel level, std::string_view text, std::string_view trace) {
             s_written = 0;
         }
         s_written += line.size();
-        std::fputs(line.c_str(), s_file);
+        Print(s_file, "{}{}\n", Prefix(level), line);
         std::fflush(s_file);
     }
 }
@@ -99,10 +99,8 @@ void SetLogFile(const std::string& path) {
     s_file = std::fopen(path.c_str(), "w");
     s_written = 0;
     s_descriptor = s_file ? fileno(s_file) : -1;
-    if (s_file) return;
-    std::fputs(
-        fmt::format("warning: cannot write the log file '{}'; logging to the console only\n", path).c_str(),
-        stderr);
+    if (!s_file)
+        Print(stderr, "warning: cannot write the log file '{}'; logging to the console only\n", path);
 }
 
 int LogFileDescriptor() { return s_descriptor; }
