@@ -55,7 +55,6 @@ bool ListTerminalApp::ClaimsKey(Key key) const {
 }
 
 static bool Pressed(auto... keys) { return (Input::Current().WasPressed(keys) || ...); }
-static bool Held(Key key) { return Input::Current().IsHeld(key); }
 
 // Once when a key goes down, and repeatedly while it is held.
 int ListTerminalApp::ReadSteps() {
@@ -66,8 +65,9 @@ int ListTerminalApp::ReadSteps() {
         _repeatAt = now + repeatDelay;
         return _repeatDir = up ? -1 : 1;
     }
-    bool isHeld =
-        _repeatDir < 0 ? PadHeld.y > 0 || Held(Key::UpArrow) : PadHeld.y < 0 || Held(Key::DownArrow);
+    const Input& input = Input::Current();
+    bool isHeld = _repeatDir < 0 ? PadHeld.y > 0 || input.IsHeld(Key::UpArrow)
+                                 : PadHeld.y < 0 || input.IsHeld(Key::DownArrow);
     if (!isHeld) _repeatDir = 0;
     if (_repeatDir == 0 || now < _repeatAt) return 0;
     _repeatAt = now + repeatInterval;
