@@ -8,15 +8,23 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <tuple>
 
 struct Address {
     uint32_t ip = 0; // 192.168.1.5 is 0xC0A80105
     uint16_t port = 0;
+    // Which of this computer's own addresses a datagram from there came to. Answers should leave from the same
+    // one: firewalls, routers and clients drop others. 0 leaves the choice to the system.
+    uint32_t ownIp = 0;
 
     std::string Host() const;
     static std::optional<uint32_t> ParseIp(std::string_view text);
 
-    auto operator<=>(const Address&) const = default;
+    // It is the same address, whichever of ours it writes to.
+    bool operator==(const Address& other) const { return ip == other.ip && port == other.port; }
+    auto operator<=>(const Address& other) const {
+        return std::tie(ip, port) <=> std::tie(other.ip, other.port);
+    }
 };
 
 class DatagramSocket {

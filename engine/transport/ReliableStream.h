@@ -73,6 +73,8 @@ public:
 
     // Whether any datagram has been received at all.
     bool Heard() const { return _heard; }
+    // For how many seconds nothing has been received.
+    double Silence(double now) const { return now - _heardAt; }
     // Whether the peer has answered lately, and so hears us too.
     bool InTouch(double now) const { return now - _answeredAt < 1.5; }
 

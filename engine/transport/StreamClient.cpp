@@ -33,7 +33,7 @@ void StreamClient::Receive(double now) {
         auto datagram = _socket->Receive(from);
         if (!datagram) break;
         if (_stream && _stream->Receive(*datagram, now))
-            _heardFrom = from;
+            _heardFrom = {from.ip, from.port}; // from any of our own addresses, as we may move
         else if ((from != _server && from != _heardFrom) || !ReadAnswer(*datagram, now))
             _dropped++;
     }

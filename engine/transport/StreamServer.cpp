@@ -103,10 +103,12 @@ void StreamServer::ReceiveDatagram(const Address& from, std::span<const uint8_t>
         return;
     }
     Client& client = *known->second;
-    if (IsNuisance(client, now) || !client.stream.Receive(datagram, now))
+    if (IsNuisance(client, now) || !client.stream.Receive(datagram, now)) {
         _dropped++;
-    else if (client.stranger)
-        client.received += datagram.size();
+        return;
+    }
+    client.address.ownIp = from.ownIp;
+    if (client.stranger) client.received += datagram.size();
 }
 
 void StreamServer::Turns::BeginFrame(double now) {
@@ -213,6 +215,8 @@ void StreamServer::Flush(double now) {
         auto client = _clients.find(id);
         if (client == _clients.end() || !client->second->reported) continue;
         ReliableStream& stream = client->second->stream;
+        // It may be writing to an address of ours that is dead. It learns of another as soon as we write from there.
+        if (stream.Silence(now) > 1.5) client->second->address.ownIp = 0;
         stream.Flush(now, SendTo(client->second->address));
         if (stream.Ended()) End(id, now);
     }

@@ -505,7 +505,7 @@ struct RoamingTransport : MemoryTransport {
         onClientDisconnected = [] {};
         Shutdown();
     }
-    std::vector<std::unique_ptr<DatagramSocket>> places; // it sends from the last one
+    std::vector<std::unique_ptr<DatagramSocket>> places; // it sends from the last one, unless told otherwise
     bool hearsAtAll = false;                             // as with a cable beside the Wi-Fi
     std::function<void(const Address& to, Transport::Bytes datagram)> eavesdropper = [](auto&&...) {};
 
@@ -516,12 +516,14 @@ struct RoamingTransport : MemoryTransport {
         int Port() const override { return owner.places.front()->Port(); }
         void Send(const Address& to, Transport::Bytes datagram) override {
             owner.eavesdropper(to, datagram);
-            owner.places.back()->Send(to, datagram);
+            (to.ownIp ? owner.places[to.ownIp - 1] : owner.places.back())->Send(to, datagram);
         }
         std::optional<Transport::Bytes> Receive(Address& from) override {
-            for (auto& place : owner.places)
-                if (owner.hearsAtAll || place == owner.places.back())
-                    if (auto datagram = place->Receive(from)) return datagram;
+            for (size_t i = owner.hearsAtAll ? 0 : owner.places.size() - 1; i < owner.places.size(); ++i)
+                if (auto datagram = owner.places[i]->Receive(from)) {
+                    from.ownIp = uint32_t(i + 1);
+                    return datagram;
+                }
             return std::nullopt;
         }
     };
@@ -591,6 +593,8 @@ struct Talk {
 
 TEST_CASE("a connection survives when one end gets another address") {
     Talk talk;
+    uint32_t writesFrom = 0;
+    talk.host.eavesdropper = [&](const Address& to, auto) { writesFrom = to.ownIp; };
     SUBCASE("the client's router gives it a new port") { talk.client.Move(); }
     SUBCASE("the client's router has a new address") { talk.client.Line().moves = 1; }
     SUBCASE("the client has a cable now, beside its Wi-Fi") {
@@ -601,6 +605,12 @@ TEST_CASE("a connection survives when one end gets another address") {
     SUBCASE("the server has a cable now, beside its Wi-Fi") {
         talk.host.hearsAtAll = true;
         talk.host.Move();
+        talk.client.Line().loss = 1;
+        talk.Run(1.7);
+        CHECK(writesFrom == 0); // from the cable, as the Wi-Fi may be dead
+        talk.client.Line().loss = 0;
+        talk.Run(1);
+        CHECK(writesFrom == 1); // to which the client writes
     }
     SUBCASE("the client, again and again") {
         for (int i = 0; i < 10; ++i) talk.client.Move(), talk.Run(5);

@@ -35,6 +35,8 @@ std::unique_ptr<UdpSocket> UdpSocket::Open(int port, Use use, std::string& error
     auto option = [&](int name, int value) { setsockopt(handle, SOL_SOCKET, name, &value, sizeof value); };
     option(SO_RCVBUF, BufferSize);
     option(SO_SNDBUF, BufferSize);
+    int on = 1;
+    setsockopt(handle, IPPROTO_IP, IP_PKTINFO, &on, sizeof on); // for Address::ownIp
     if (use == Use::Broadcasts) {
         option(SO_BROADCAST, 1);
         option(SO_REUSEADDR, 1);
@@ -62,20 +64,37 @@ int UdpSocket::Port() const {
 
 std::string UdpSocket::TrySend(const Address& to, std::span<const uint8_t> datagram) {
     sockaddr_in address = ToSystem(to);
-    ssize_t sent = sendto(_handle, datagram.data(), datagram.size(), 0, reinterpret_cast<sockaddr*>(&address),
-                          sizeof address);
-    return sent < 0 ? std::strerror(errno) : "";
+    iovec bytes{const_cast<uint8_t*>(datagram.data()), datagram.size()};
+    alignas(cmsghdr) char control[CMSG_SPACE(sizeof(in_pktinfo))]{};
+    msghdr message{.msg_name = &address, .msg_namelen = sizeof address, .msg_iov = &bytes, .msg_iovlen = 1};
+    if (to.ownIp) {
+        message.msg_control = control;
+        message.msg_controllen = sizeof control;
+        *CMSG_FIRSTHDR(&message) = {CMSG_LEN(sizeof(in_pktinfo)), IPPROTO_IP, IP_PKTINFO};
+        in_pktinfo own{.ipi_spec_dst = {htonl(to.ownIp)}};
+        std::memcpy(CMSG_DATA(CMSG_FIRSTHDR(&message)), &own, sizeof own);
+    }
+    if (sendmsg(_handle, &message, 0) >= 0) return "";
+    // This computer may not have that address any more.
+    return to.ownIp ? TrySend({to.ip, to.port}, datagram) : std::strerror(errno);
 }
 
 std::optional<std::span<const uint8_t>> UdpSocket::Receive(Address& from) {
     sockaddr_in sender{};
-    socklen_t senderSize = sizeof sender;
+    iovec bytes{_received, sizeof _received};
+    alignas(cmsghdr) char control[CMSG_SPACE(sizeof(in_pktinfo))];
+    msghdr message{.msg_name = &sender,
+                   .msg_namelen = sizeof sender,
+                   .msg_iov = &bytes,
+                   .msg_iovlen = 1,
+                   .msg_control = control,
+                   .msg_controllen = sizeof control};
     ssize_t size;
-    do
-        size = recvfrom(_handle, _received, sizeof _received, 0, reinterpret_cast<sockaddr*>(&sender),
-                        &senderSize);
+    do size = recvmsg(_handle, &message, 0);
     while (size < 0 && errno == EINTR);
     if (size < 0) return std::nullopt;
-    from = {ntohl(sender.sin_addr.s_addr), ntohs(sender.sin_port)};
+    in_pktinfo own{};
+    if (const cmsghdr* part = CMSG_FIRSTHDR(&message)) std::memcpy(&own, CMSG_DATA(part), sizeof own);
+    from = {ntohl(sender.sin_addr.s_addr), ntohs(sender.sin_port), ntohl(own.ipi_spec_dst.s_addr)};
     return std::span<const uint8_t>(_received, size_t(size));
 }

@@ -53,7 +53,8 @@ TEST_CASE("two UDP transports talk to each other") {
         client.ClientEarlyUpdate(), host.ServerEarlyUpdate();
         client.ClientLateUpdate(), host.ServerLateUpdate();
     };
-    client.ClientConnect(Uri{"kcp", "localhost", host.ServerPort()});
+    // Computers with a cable and Wi-Fi have two addresses, and prefer one to send from.
+    client.ClientConnect(Uri{"kcp", "127.0.0.2", host.ServerPort()});
     REQUIRE(RunUntil(5, [&] { return step(), client.ClientConnected() && !clientAddress.empty(); }));
     CHECK(clientAddress == "127.0.0.1");
 
