@@ -3,6 +3,7 @@
 #include "engine/transport/DatagramSocket.h"
 
 #include <algorithm>
+#include <fstream>
 #include <ifaddrs.h>
 #include <net/if.h>
 #include <netdb.h>
@@ -37,6 +38,16 @@ std::vector<NetworkInterface> NetworkInterfaces() {
     }
     freeifaddrs(first);
     return interfaces;
+}
+
+std::vector<std::string> Neighbours() {
+    std::ifstream table("/proc/net/arp");
+    std::vector<std::string> neighbours;
+    std::string address, kind, state, rest;
+    std::getline(table, rest); // the headings
+    while (table >> address >> kind >> state && std::getline(table, rest))
+        if (state != "0x0") neighbours.push_back(address); // the others don't answer
+    return neighbours;
 }
 
 std::optional<std::vector<std::string>> ResolveHost(const std::string& name) {

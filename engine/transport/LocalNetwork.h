@@ -24,6 +24,10 @@ struct NetworkInterface {
 // In the system's order.
 std::vector<NetworkInterface> NetworkInterfaces();
 
+// The computers on the same networks that have lately been in touch with this one. Whoever answers a broadcast is
+// among them, even if a firewall here keeps the answer out.
+std::vector<std::string> Neighbours();
+
 // The addresses that belong to a name, which may have no IPv4 ones. Without a value if the name can't be
 // resolved. May wait for a name server.
 std::optional<std::vector<std::string>> ResolveHost(const std::string& name);

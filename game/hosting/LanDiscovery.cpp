@@ -89,6 +89,8 @@ void MultiInterfaceDiscovery::BroadcastDiscoveryRequest() {
         else
             DebugConsole::Print(fmt::format("[Discovery] Broadcast to {} failed: {}", address, error));
     }
+    // A firewall here may keep out what answers a broadcast, but lets in what answers a question to one computer.
+    for (const std::string& address : Neighbours()) _client.Send(address, _listenPort, request.bytes);
 }
 
 void MultiInterfaceDiscovery::AnswerRequests() {
