@@ -27,6 +27,7 @@
 #include "game/menus/UIShatter.h"
 #include "game/menus/ending/GameEndUI.h"
 #include "game/menus/testing/MenuVisitor.h"
+#include "game/notices/LoadingScreen.h"
 #include "game/notices/SaveNoticeUI.h"
 #include "game/notices/TipPanel.h"
 #include "game/notices/Tips.h"
@@ -253,6 +254,10 @@ TEST_CASE("the menu's words fit on screens of all shapes" * doctest::test_suite(
             visitor.Run(0.5);
             Report(fmt::format("{}x{} {} {}", size.x, size.y, language, name), Faults());
         }
+        LoadingScreen::Current().ShowError(LongestOf("Error_", language));
+        visitor.Run(0.5);
+        Report(fmt::format("{}x{} {} error", size.x, size.y, language), Faults());
+        LoadingScreen::Current().Hide();
         GameObject::FindAll<HostPanelController>(true).front()->AskToScrap(0);
         visitor.Run(0.5);
         Report(fmt::format("{}x{} {} scrap", size.x, size.y, language), Faults());

@@ -134,7 +134,7 @@ TEST_CASE("players who can't join are told what to do about it") {
     manager.kcpTransport = &udp;
     for (auto [address, why] : {std::pair("10.0.0.5:x", "Error_BadAddress"),
                                 {"no-such-name.invalid", "Error_UnknownName"},
-                                {"127.0.0.1:9", "Error_ConnectFailed"}}) {
+                                {"127.0.0.1:9", "Error_NoAnswer"}}) {
         GameObject::Find<LANDiscovery>()->JoinAddress(address);
         visitor.Run(12);
         CHECK(LoadingScreen::Current().Error() == why);
