@@ -4,6 +4,8 @@
 #include "engine/transport/StreamClient.h"
 #include "engine/transport/StreamServer.h"
 
+#include <algorithm>
+#include <arpa/inet.h>
 #include <stdexcept>
 #include <utility>
 
@@ -22,10 +24,18 @@ int StreamTransport::GetMaxPacketSize(int channel) {
 
 // Client
 
+// Websites that tell hosts their address may say 2001:db8::5. Some players write it as [2001:db8::5]:7777.
+static bool IsIpv6(std::string_view address) {
+    std::string host(address.substr(address.starts_with('[')));
+    host.resize(std::min(host.size(), host.find_first_of("]/%")));
+    in6_addr parsed;
+    return inet_pton(AF_INET6, host.c_str(), &parsed) == 1;
+}
+
 void StreamTransport::ClientConnect(const std::string& address) {
     // "192.168.1.5", or "192.168.1.5:7778" for a server on another port than the usual one.
     if (auto uri = Uri::Parse(_scheme + "://" + address)) return ClientConnect(*uri);
-    RefuseConnect(ClientFault::BadAddress,
+    RefuseConnect(IsIpv6(address) ? ClientFault::OnlyIpv6 : ClientFault::BadAddress,
                   fmt::format("'{}' isn't an address like 192.168.1.5 or 192.168.1.5:7778", address));
 }
 

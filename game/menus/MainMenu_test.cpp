@@ -133,6 +133,9 @@ TEST_CASE("players who can't join are told what to do about it") {
     MyNetworkManager& manager = *MyNetworkManager::Instance();
     manager.kcpTransport = &udp;
     for (auto [address, why] : {std::pair("10.0.0.5:x", "Error_BadAddress"),
+                                {"http://10.0.0.5:7777", "Error_BadAddress"},
+                                {"10.0.0.5::7777", "Error_BadAddress"},
+                                {"[2001:db8::5]:7777", "Error_OnlyIpv6"},
                                 {"no-such-name.invalid", "Error_UnknownName"},
                                 {"127.0.0.1:9", "Error_NoAnswer"}}) {
         GameObject::Find<LANDiscovery>()->JoinAddress(address);
