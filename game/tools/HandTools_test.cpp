@@ -103,6 +103,27 @@ TEST_CASE("every blow lands, however slow the machine") {
     }
 }
 
+TEST_CASE("a tool is where its blow lands, at that moment") {
+    AtTheEgg<Shovel> at("Shovel");
+    OpenTheEgg(at.crew, at.host);
+    at.crew.frameSeconds = 1.0 / 60;
+    auto reach = [&] {
+        Vector3 blade = at.Tool(at.worker).transform.ToWorldPoint({0, 0, 0.88f});
+        return Distance(blade, Camera::Viewer()->transform.Position());
+    };
+    float atBlow = 0, least = 9, most = 0;
+    at.worker.Do([&] {
+        HeldItem::LocalEffectiveUse().AddStatic(&at, [&](HeldItem&, bool, Vector3) { atBlow = reach(); });
+    });
+    at.worker.HoldButton();
+    for (int frame = 0; frame < 30; ++frame) {
+        at.crew.Frame();
+        float now = at.worker.Do(reach);
+        least = Min(least, now), most = Max(most, now);
+    }
+    CHECK(atBlow > Lerp(least, most, 0.6f));
+}
+
 TEST_CASE("players who hold the button keep digging, even close to the rim of a hole in the shell") {
     AtTheEgg<Shovel> at("Shovel");
     OpenTheEgg(at.crew, at.host);

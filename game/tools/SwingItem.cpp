@@ -58,7 +58,12 @@ float SwingItem::BlowTime() const {
             return share * swingDuration;
     return Never;
 }
-float SwingItem::CurveValue() const { return swingCurve.Evaluate(Clamp01(_time / swingDuration)); }
+
+// Ahead of the blow by as much as the tool lags behind the hand, so that both arrive together.
+float SwingItem::PoseValue() const {
+    constexpr float Lag = 0.05f;
+    return swingCurve.Evaluate(Clamp01((_time + Min(_time, Lag)) / swingDuration));
+}
 
 bool SwingItem::TryGetHitWithin(float range, RaycastHit& hit) const {
     return ToolStrike::TryGetAimHit(*this, hitRadius, range, hit);
@@ -284,7 +289,7 @@ ItemPose SwingItem::ComputeHold(const HoldContext& context) {
     _firmness = IsSwinging() ? 1 : 0;
     if (IsSwinging()) {
         // A curve from the resting pose past the start pose to the end pose, and back as the value falls.
-        float t = CurveValue(), u = 1 - t;
+        float t = PoseValue(), u = 1 - t;
         holdOffset += _start.position * (2 * u * t) + _end.position * (t * t);
         turn = Slerp(Slerp(Quaternion(), _start.rotation, t), Slerp(_start.rotation, _end.rotation, t), t);
     }
@@ -299,6 +304,6 @@ ItemPose SwingItem::ComputeHold(const HoldContext& context) {
 
 HeldItem::Effort SwingItem::BodyEffort() const {
     if (!IsSwinging() || StrikeKind(IsAltSwing()) == SwingToolKind::Other) return {};
-    float t = CurveValue();
+    float t = PoseValue();
     return {4 * t * (1 - t), t * t};
 }

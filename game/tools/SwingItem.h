@@ -84,8 +84,8 @@ private:
     void Impinge(Vector3 point, Vector3 normal, const ImpactSurface& surface, bool alt);
     void EndImpact();
     const HitEffectProfile* ProfileFor(const ImpactSurface& surface, bool alt) const;
-    float CurveValue() const;
-    float BlowTime() const; // when the curve first reaches hitAtCurveValue
+    float PoseValue() const; // of the curve, a little ahead of the blow
+    float BlowTime() const;  // when the curve first reaches hitAtCurveValue
 
     void CmdSwing(float lookBias, bool alt);
     void CmdEndSwing();
