@@ -57,6 +57,10 @@ struct LyingShadows {
 
 static PeerLocal<LyingShadows> s_shadows;
 
+void LyingShadow::EnsureOn(GameObject& thing) {
+    if (!thing.Get<LyingShadow>()) thing.Add<LyingShadow>();
+}
+
 void LyingShadow::Awake() { _thing = gameObject.GetInChildren<Renderer>(); }
 
 void LyingShadow::OnEnable() {

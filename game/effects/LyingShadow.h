@@ -12,6 +12,9 @@ class Renderer;
 class LyingShadow : public Component {
     COMPONENT(LyingShadow, Component);
 
+public:
+    static void EnsureOn(GameObject& thing); // unless it has one
+
 protected:
     void Awake() override;
     void OnEnable() override;

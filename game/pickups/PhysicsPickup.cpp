@@ -3,6 +3,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "engine/physics/Rigidbody.h"
+#include "game/effects/LyingShadow.h"
 #include "game/facility/RigidbodyFallProtection.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/pickups/ResourcePickupManager.h"
@@ -26,6 +27,7 @@ void PhysicsPickup::OnServerReload() { Destroy(gameObject); }
 void PhysicsPickup::SetVisual(GameObject& visual, bool worldPositionStays) {
     _visualGO = visual;
     visual.transform.SetParent(&transform, worldPositionStays);
+    LyingShadow::EnsureOn(visual); // already in flight, or it would pop up when the piece has come to rest
 }
 
 void PhysicsPickup::ApplyForce(float speed) {

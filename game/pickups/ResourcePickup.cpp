@@ -12,7 +12,7 @@ COMPONENT_CLASS(ResourcePickup) {}
 
 void ResourcePickup::Awake() {
     HoverOutlineTarget::EnsureOn(gameObject);
-    gameObject.Add<LyingShadow>();
+    LyingShadow::EnsureOn(gameObject);
 }
 
 const std::vector<Ref<Collider>>& ResourcePickup::Colliders() {

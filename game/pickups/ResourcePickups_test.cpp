@@ -3,6 +3,7 @@
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/physics/BoxCollider.h"
+#include "game/effects/LyingShadow.h"
 #include "game/pickups/GenericPickup.h"
 #include "game/pickups/PickupSettler.h"
 #include "game/pickups/ResourcePickup.h"
@@ -54,8 +55,13 @@ TEST_CASE("pieces come to rest as the same pickups for everyone, even for player
     PlayerCrew crew(1);
     PlayingMember& guest = crew.Join({.delay = 0.08, .loss = 0.05});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
+    auto countShadows = [&] { return guest.Do([] { return GameObject::FindAll<LyingShadow>().size(); }); };
+    size_t others = countShadows();
     DropCrystals(crew.Host(), 12);
-    crew.Run(4);
+    crew.Run(0.5);
+    CHECK(countShadows() == others + 12); // they have theirs on the way
+    crew.Run(3.5);
+    CHECK(countShadows() == others + 12);
     ResourcePickupManager& pickups = Pickups(crew.Host());
     crew.Host().Do([&] {
         // Gathered: by a bucket, which takes the object over, and by nobody.
