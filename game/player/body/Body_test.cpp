@@ -38,6 +38,41 @@ struct Stage : SmallWorld {
 };
 }
 
+TEST_CASE("players who push against a wall don't walk on the spot") {
+    for (Vector2 move : {Vector2(0, 1), Vector2(0.3f, 0.3f), Vector2(0, 0.3f)})
+        for (bool crouches : {false, true}) {
+            CAPTURE(move.x);
+            CAPTURE(move.y);
+            CAPTURE(crouches);
+            Stage stage;
+            stage.Box({0, 1, 1.2f}, {9, 2, 1});
+            stage.Box({1.2f, 1, 0}, {1, 2, 9});
+            stage.input.move = move;
+            stage.input.crouch = crouches;
+            stage.Go(3);
+            Vector3 left = stage.Bone(HumanBone::LeftFoot);
+            float farthest = 0;
+            for (int i = 0; i < 20; ++i) {
+                stage.Go(0.06);
+                farthest = Max(farthest, Distance(stage.Bone(HumanBone::LeftFoot), left));
+            }
+            CHECK(farthest < 0.03f);
+        }
+}
+
+TEST_CASE("players who turn back don't stop walking in between") {
+    Stage stage;
+    stage.input.move = {1, 0};
+    stage.Go(2);
+    stage.input.move = {-1, 0};
+    float slowest = 1;
+    for (int i = 0; i < 20; ++i) {
+        stage.Go(0.02);
+        slowest = Min(slowest, stage.animator.GetFloat("Speed"));
+    }
+    CHECK(slowest > 0.49f);
+}
+
 TEST_CASE("a resting body keeps its feet on uneven ground, and turns them in steps") {
     Stage stage;
     stage.Box({0.3f, 0.06f, 0}, {0.5f, 0.12f, 2}); // under the right foot only

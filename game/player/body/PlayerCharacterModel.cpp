@@ -62,11 +62,20 @@ void PlayerCharacterModel::Init(bool isOwned) {
 void PlayerCharacterModel::UpdateModel(const CharacterState& state, Vector2 moveInput, bool sprinting,
                                        Quaternion cameraRotation, float deltaTime) {
     _currentState = state;
-    _rawMoveInput = moveInput;
+    _rawMoveInput = IsHeldUp(moveInput, deltaTime) ? Vector2() : moveInput;
     _sprinting = sprinting;
     SetAnimatorParameters(deltaTime);
     Pose(cameraRotation, deltaTime);
     _wasGrounded = state.grounded;
+}
+
+// Players who push against a wall don't walk on the spot. Those who set off or turn back are slow for a moment, too.
+bool PlayerCharacterModel::IsHeldUp(Vector2 moveInput, float deltaTime) {
+    constexpr float Slow = 0.4f, Patience = 0.2f; // m/s at full tilt, s
+    bool isSlow = _currentState.grounded && _currentState.stance != Stance::Ladder &&
+                  _currentState.ownVelocity.Length() < Slow * moveInput.Length();
+    _slowFor = isSlow ? _slowFor + deltaTime : 0;
+    return _slowFor > Patience;
 }
 
 void PlayerCharacterModel::UpdateRemoteModel(Quaternion cameraRotation, Stance stance, float deltaTime) {

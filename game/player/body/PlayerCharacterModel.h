@@ -80,6 +80,7 @@ protected:
 
 private:
     void Pose(Quaternion cameraRotation, float deltaTime);
+    bool IsHeldUp(Vector2 moveInput, float deltaTime);
     void TurnLowerBody(float deltaTime);
     float NextLowerBodyYaw(float deltaTime);
     void SetAnimatorParameters(float deltaTime);
@@ -104,6 +105,7 @@ private:
     CharacterState _currentState;
     Vector2 _rawMoveInput;
     bool _sprinting = false;
+    float _slowFor = 0; // seconds, although the player wants to walk
     float _aimYaw = 0;
     float _lowerBodyYaw = 0;
     bool _rotationLocked = false;

@@ -19,7 +19,7 @@ struct CharacterInput {
 struct CharacterState {
     bool grounded = false;
     Stance stance = Stance::Stand;
-    Vector3 velocity;
-    Vector3 acceleration; // requested by walking
+    Vector3 velocity, ownVelocity; // with and without that of what carries it
+    Vector3 acceleration;          // requested by walking
     bool jumped = false;
 };

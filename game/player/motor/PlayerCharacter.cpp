@@ -229,6 +229,7 @@ void PlayerCharacter::AfterCharacterUpdate(float deltaTime) {
     _state.acceleration = ClampLength(_state.acceleration, change);
     _state.grounded = motor.Ground().isStable;
     _state.velocity = motor.Velocity();
+    _state.ownVelocity = motor.baseVelocity;
     _lastState = _tempState;
 }
 

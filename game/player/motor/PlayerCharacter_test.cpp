@@ -226,6 +226,7 @@ TEST_CASE("a lift carries a character along, and a jump keeps the lift's speed")
     course.Go(2);
     CHECK(course.State().grounded);
     CHECK(Distance(course.Position() - tram.transform.Position(), seat) < 0.01f);
+    CHECK(course.State().ownVelocity.Length() < 0.01f);
     course.input.jump = true;
     course.Go(0.4);
     CHECK(!course.State().grounded);
