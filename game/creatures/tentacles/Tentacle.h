@@ -66,7 +66,7 @@ private:
     void Slide(float emerged);
     Vector3 PointAlong(float length) const;
     void SetBones();
-    void Pulse(float delta);
+    void SetThickness(float delta);
 
     // Physics
     void BuildProxies();
@@ -116,6 +116,7 @@ private:
     Vector2 _noiseSeed;
 
     float _extend = 0; // 0 to 1
+    float _buried = 0; // how deep its root is below the anchor, in arm lengths
     bool _emerging = false, _cuePlayed = false, _endsRetracted = false;
     float _delay = 0;
 

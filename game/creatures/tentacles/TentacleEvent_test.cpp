@@ -16,6 +16,14 @@ std::vector<Vector3> Places(PlayingMember& member) {
         return places;
     });
 }
+float ThickestRoot(PlayingMember& member) { // 1 is as thick as in the template
+    return member.Do([] {
+        float thickest = 0;
+        for (const Tentacle* arm : GameObject::FindAll<Tentacle>())
+            thickest = Max(thickest, arm->transform.FindChild("Joint1")->LocalScale().x);
+        return thickest;
+    });
+}
 int CountArms(PlayingMember& member) {
     return member.Do([] { return int(GameObject::FindAll<Tentacle>().size()); });
 }
@@ -43,7 +51,9 @@ TEST_CASE("arms seize anyone who comes near, swallow them, and spit them out els
     HearEarned(guest, earned);
     egg.Begin<TentacleEvent>();
     crew.RunUntil([&] { return !Places(guest).empty(); }, 5);
+    CHECK(ThickestRoot(guest) < 0.01f); // or it would stick out on the egg's far side
     crew.Run(2.6);
+    CHECK(ThickestRoot(guest) > 0.9f);
     CHECK(Places(host).size() >= 2);
     CHECK(Places(guest) == Places(host));
     PlayingMember& late = crew.Join(DugEgg::BadLine);

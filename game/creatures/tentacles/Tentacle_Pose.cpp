@@ -22,7 +22,7 @@ void Tentacle::Pose(float delta) {
     Slide(emerged);
     BlendProxies(delta);
     SetBones();
-    Pulse(delta);
+    SetThickness(delta);
 }
 
 void Tentacle::SetGrabTarget(Player* grabbed, bool holds) {
@@ -135,10 +135,10 @@ void Tentacle::StayAboveFloor() {
 
 // Half emerged, half of it is below the anchor, along its own curve. Above 1, it shoots out beyond its reach.
 void Tentacle::Slide(float emerged) {
-    float depth = (1 - emerged) * _totalLength * burrowDepthScale;
-    if (Abs(depth) <= 1e-5f) return;
+    _buried = (1 - emerged) * burrowDepthScale;
+    if (Abs(_buried) <= 1e-5f) return;
     _slid.clear();
-    float length = -depth;
+    float length = -_buried * _totalLength;
     _slid.push_back(PointAlong(length));
     for (float segment : _lengths) _slid.push_back(PointAlong(length += segment));
     _points[0] = _slid[0];
@@ -170,11 +170,15 @@ void Tentacle::SetBones() {
     }
 }
 
-void Tentacle::Pulse(float delta) {
-    if (pulseAmplitude == 0) return;
+// Deep in its hole, it is as thin as a thread. Otherwise its root would stick out on the other side of the egg.
+void Tentacle::SetThickness(float delta) {
+    constexpr float ThinFrom = 0.3f, ThinTo = 0.5f, Thread = 0.001f; // the depths in arm lengths
     _pulsePhase += pulseSpeed * delta * _pulseSpeedFactor * 2 * Pi;
-    for (size_t i = 0; i < bones.size(); ++i)
-        if (bones[i])
-            bones[i]->transform.SetLocalScale(
-                _restScales[i] * (1 + pulseAmplitude * Sin(_pulsePhase - pulseWavelength * float(i))));
+    float depth = _buried;
+    for (size_t i = 0; i < bones.size(); ++i) {
+        float pulse = 1 + pulseAmplitude * Sin(_pulsePhase - pulseWavelength * float(i));
+        float thickness = Clamp((ThinTo - depth) / (ThinTo - ThinFrom), Thread, 1.0f);
+        if (bones[i]) bones[i]->transform.SetLocalScale(_restScales[i] * (pulse * thickness));
+        if (i < _lengths.size()) depth -= _lengths[i] / _totalLength;
+    }
 }
