@@ -1,6 +1,7 @@
 // What a player does in each frame: the owner reads input, moves and looks; the others follow.
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
+#include "engine/physics/Physics.h"
 #include "game/player/InteractionStation.h"
 #include "game/player/Player.h"
 #include "game/player/body/PlayerCharacterModel.h"
@@ -179,6 +180,14 @@ void Player::UpdateRemote() {
 
 // The camera, when everything else is in place
 
+// Where the view of a limp body starts. From a head on the floor, players would see through the floor.
+static Vector3 AboveHead(Vector3 head, uint32_t solid) {
+    constexpr float Lift = 0.2f;
+    RaycastHit ceiling; // of whatever the body lies under
+    bool isUnder = Physics::Raycast(head, Vector3::Up(), ceiling, 2 * Lift, solid, Physics::Triggers::Ignore);
+    return head + Vector3(0, isUnder ? ceiling.distance / 2 : Lift, 0);
+}
+
 void Player::LateUpdate() {
     if (_initialized) PinToSeat();
     if (_initialized && _itemHolder) _itemHolder->UpdateLate();
@@ -190,7 +199,8 @@ void Player::LateUpdate() {
     _camera->UpdatePosition(eye, model->GetSteadyPosition(), model->GetMotorRotation());
     model->SetEyesWithin(IsRagdolled() || _camera->IsOverridden()); // or on their way out of it
     auto anchor = _character->GetCapsuleAxisPoint(eye);
-    if (!anchor && IsRagdolled()) anchor = model->GetHeadBone().Position();
+    if (!anchor && IsRagdolled())
+        anchor = AboveHead(model->GetHeadBone().Position(), _character->CollidableLayers());
     model->SetEyesBack(anchor ? _camera->ResolveCollision(*anchor, _character->CollidableLayers(), transform)
                               : Vector3());
 }

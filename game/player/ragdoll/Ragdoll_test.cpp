@@ -4,6 +4,7 @@
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Rigidbody.h"
+#include "engine/render/Camera.h"
 #include "game/audio/PlaySoundOnStart.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
@@ -15,6 +16,7 @@
 #include "game/player/ragdoll/NetworkRagdollSync.h"
 #include "game/player/ragdoll/RagdollStateController.h"
 #include "game/player/testing/PlayerCrew.h"
+#include "game/settings/PlayerOptions.h"
 
 #include <doctest/doctest.h>
 
@@ -112,6 +114,29 @@ TEST_CASE("of two blows to the head the longer sleep counts, and a teleport take
     CHECK(IsLimp(crew[1], 1)); // its eyes open first
     crew.Run(1.5);
     CheckMoves(crew, crew[1], 1);
+}
+
+TEST_CASE("players who fall over don't look through the floor") {
+    PlayerCrew crew(1);
+    PlayingMember& faller = crew.Host();
+    faller.Do([] { PlayerOptions::Current().HorizontalFov = PlayerOptions::MaxFov; });
+    crew.Run(0.5);
+    for (float turn : {0.0f, 90.0f, 180.0f}) {
+        CAPTURE(turn);
+        faller.Stand({-30, 0, 2}, {-30, 1.2f, 5});
+        crew.Run(0.7);
+        faller.Do([&] {
+            faller.Body()->ServerRagdoll(2, Quaternion::Euler(0, turn, 0) * Vector3{0, 20, 60},
+                                         faller.Body()->WorldPosition() + Vector3{0, 1.4f, 0});
+        });
+        float lowest = 9;
+        for (double end = crew.Now() + 1.8; crew.Now() < end;) {
+            crew.Frame();
+            lowest = Min(lowest, faller.Do([] { return Camera::Viewer()->transform.Position().y; }));
+        }
+        CHECK(lowest > 0.1f);
+        crew.Run(3);
+    }
 }
 
 TEST_CASE("a creature that holds a player carries it off and throws it, and others see it fly") {
