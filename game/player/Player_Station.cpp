@@ -25,7 +25,7 @@ void Player::OnStationEntered(InteractionStation& station) {
         model->SetBodyRotationWeight(station.BodyRotationWeight());
         model->SetStationLookWeights({station.StationLookBodyWeight(), station.StationLookHeadWeight(),
                                       station.StationLookEyesWeight(), station.StationLookClampWeight()});
-        model->SetSittingPose(station.IsSitting());
+        model->TakeStationPose(station.IsSitting());
         model->SetStationAllowsFootIK(station.AllowFootIK());
     }
     if (!IsOwner() || !_camera) return;
@@ -43,7 +43,7 @@ void Player::OnStationExited(InteractionStation& station) {
     _character->ExitStation(station.ExitPoint());
     if (PlayerCharacterModel* model = _character->GetModel()) {
         model->SetBodyRotationWeight(1);
-        model->SetSittingPose(false);
+        model->LeaveStationPose();
         model->SetStationAllowsFootIK(false);
         if (auto* hands = model->gameObject.Get<PlayerHandIK>()) {
             hands->ReleaseLeftHand();

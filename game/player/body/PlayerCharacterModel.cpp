@@ -164,8 +164,9 @@ void PlayerCharacterModel::SetAnimatorParameters(float deltaTime) {
     _animator->SetBool(Grounded, _ungroundedTimer < 0.1f);
     _animator->SetBool(OnLadder, stance == Stance::Ladder);
     _animator->SetFloat(LadderSpeed, stance == Stance::Ladder ? _rawMoveInput.y : 0);
-    _animator->SetBool(UsingStation, stance == Stance::Station);
-    _animator->SetBool(Sitting, stance == Stance::Station && _sittingPose);
+    bool usesStation = stance == Stance::Station && _usesStation;
+    _animator->SetBool(UsingStation, usesStation);
+    _animator->SetBool(Sitting, usesStation && _sits);
     _animator->SetBool(Crouching, stance == Stance::Crouch);
 }
 

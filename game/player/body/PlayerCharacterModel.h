@@ -60,7 +60,8 @@ public:
     // While a station holds the body.
     void SetBodyRotationWeight(float weight) { _bodyRotationWeight = Clamp01(weight); }
     void SetStationLookWeights(const PlayerLookIK::Weights& weights) { _stationLook = weights; }
-    void SetSittingPose(bool sits) { _sittingPose = sits; }
+    void TakeStationPose(bool sits) { _usesStation = true, _sits = sits; }
+    void LeaveStationPose() { _usesStation = false; } // already on the way out of the seat
     void SetStationAllowsFootIK(bool allows) { _stationAllowsFootIK = allows; }
 
     void SetEyesBack(Vector3 way); // by a wall: the body fades instead of being seen from inside
@@ -117,7 +118,7 @@ private:
 
     float _bodyRotationWeight = 1;
     PlayerLookIK::Weights _stationLook;
-    bool _sittingPose = false, _stationAllowsFootIK = false;
+    bool _usesStation = false, _sits = false, _stationAllowsFootIK = false;
 
     Ref<PlayerController> _controller; // whose name and coat it wears
     std::shared_ptr<Texture> _avatar;  // on the back, with the name

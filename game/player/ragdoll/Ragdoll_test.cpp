@@ -283,7 +283,14 @@ TEST_CASE("of two who press at once, the first gets the chair, and a leaver's is
     crew.Run(0.5);
     CHECK(crew.Host().Do([] { return FindChair("Armchair1")->Occupant() == Player::All().back(); }));
     late.Tap(Key::E);
-    crew.Run(1);
+    const Animator& body = *late.Body()->gameObject.GetInChildren<Animator>();
+    float highest = 0;
+    for (double end = crew.Now() + 1; crew.Now() < end;) {
+        crew.Frame();
+        highest = Max(highest, body.Bone(HumanBone::RightHand)->Position().y -
+                                   body.Bone(HumanBone::Hips)->Position().y);
+    }
+    CHECK(highest < 0.1f); // players who get up don't reach for anything
     CheckMoves(crew, late, 2);
 }
 
