@@ -116,18 +116,30 @@ void RagdollStateController::PullHips(Vector3 worldTarget, Quaternion rotation) 
     _moving = StartRoutine(Pull(worldTarget, rotation));
 }
 
-// The body stays stiff on the way, as limp legs would sink into the bed and get stuck there.
+// Nothing is limp on the way, as the legs would sink into the bed and get stuck there. The body sits down first, and
+// then lies back.
 Routine RagdollStateController::Pull(Vector3 worldTarget, Quaternion rotation) {
     Rigidbody* hips = TakeHips(true);
     if (!hips) co_return;
     Vector3 start = hips->Position();
     Quaternion before = hips->Rotation();
     Quaternion onBack = Quaternion::LookRotation(Vector3::Up(), rotation * Vector3::Forward());
-    Quaternion after = onBack * _bodyFromHips.Inverse();
-    std::vector<std::pair<Vector3, Quaternion>> pose; // relative to the hips
+    Quaternion upright = Quaternion::LookRotation(rotation * -Vector3::Forward());
+    Quaternion sitting = upright * _bodyFromHips.Inverse(), lying = onBack * _bodyFromHips.Inverse();
+    struct Part {
+        Vector3 position; // relative to the hips
+        Quaternion rotation;
+        bool isLeg;
+    };
+    std::vector<Part> parts;
+    auto isOn = [&](const Rigidbody& bone, HumanBone limb) {
+        const Transform* top = BoneOf(limb);
+        return top && bone.transform.IsUnder(*top);
+    };
     for (const auto& bone : _bones) {
         bone->SetKinematic(true);
-        pose.emplace_back(before.Inverse() * (bone->Position() - start), before.Inverse() * bone->Rotation());
+        parts.push_back({before.Inverse() * (bone->Position() - start), before.Inverse() * bone->Rotation(),
+                         isOn(*bone, HumanBone::LeftUpperLeg) || isOn(*bone, HumanBone::RightUpperLeg)});
     }
     for (float time = 0; time < HipPullDuration;) {
         co_await PhysicsStep{};
@@ -135,9 +147,12 @@ Routine RagdollStateController::Pull(Vector3 worldTarget, Quaternion rotation) {
         float share = Clamp01(time / HipPullDuration), way = share * share * (3 - 2 * share);
         Vector3 arc(0, HipPullArcHeight * Sin(Pi * way), 0);
         Vector3 position = Lerp(start, worldTarget, way) + arc;
-        Quaternion turn = Slerp(before, after, way);
-        for (size_t i = 0; i < _bones.size(); ++i)
-            _bones[i]->MoveTo(position + turn * pose[i].first, turn * pose[i].second);
+        Quaternion legs = Slerp(before, lying, Min(1, 1.7f * way));
+        Quaternion trunk = Slerp(Slerp(before, sitting, way), Slerp(sitting, lying, way), way);
+        for (size_t i = 0; i < _bones.size(); ++i) {
+            Quaternion turn = parts[i].isLeg ? legs : trunk;
+            _bones[i]->MoveTo(position + turn * parts[i].position, turn * parts[i].rotation);
+        }
     }
     LetGo();
 }

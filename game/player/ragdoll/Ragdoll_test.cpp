@@ -216,7 +216,15 @@ TEST_CASE("players who go to bed lie on it, head on the pillow, wherever they we
         sleeper.Stand({bed.Position().x + along, 0, bed.Position().z + 1.1f}, bed.Position());
         crew.Run(0.7);
         sleeper.Tap(Key::E);
-        crew.Run(3);
+        float bent = 0; // at the hips: it sits down before it lies back
+        for (double end = crew.Now() + 3; crew.Now() < end;) {
+            crew.Frame();
+            const Animator& body = *sleeper.Body()->gameObject.GetInChildren<Animator>();
+            Vector3 hips = body.Bone(HumanBone::Hips)->Position();
+            bent = Max(bent, Angle(hips - body.Bone(HumanBone::Neck)->Position(),
+                                   body.Bone(HumanBone::RightFoot)->Position() - hips));
+        }
+        CHECK(bent > 45);
         for (size_t i : {0, 1}) {
             const Animator& body = *crew[i].Body(1)->gameObject.GetInChildren<Animator>();
             auto place = [&](HumanBone bone) { return bed.ToLocalPoint(body.Bone(bone)->Position()); };
