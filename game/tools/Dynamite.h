@@ -127,6 +127,8 @@ private:
     DynamiteStick _pendingStick; // until the server has answered
     double _pendingUntil = 0;
     bool _isHeld = false;
+    double _heldSince = 0;
+    Vector3 _wayBack; // to where this peer saw it then, still in flight
     Ref<GameObject> _followed;
     double _nextSupportCheck = 0;
 };

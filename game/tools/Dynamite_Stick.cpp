@@ -22,7 +22,8 @@ constexpr float Radius = 0.05f; // the stick's
 constexpr float BodyProbeDistance = 0.7f, BodyProbeRadius = 0.03f;
 constexpr float ThrowerGrace = 0.25f, ArmDelay = 0.15f, PendingTimeout = 1; // seconds
 constexpr float SupportInterval = 0.25f, SupportRadius = 0.08f, LoadGrace = 10;
-constexpr float FarthestOff = 2; // from what it sticks to, in metres
+constexpr float FarthestOff = 2;                       // from what it sticks to, in metres
+constexpr float ArrivalSpeed = 12, LongestArrival = 3; // m/s, m
 
 uint32_t Sticks() {
     static const uint32_t layers =
@@ -157,7 +158,11 @@ void Dynamite::Hold() {
         if (IsServer()) ServerUnstick("what it was stuck to is gone");
         return;
     }
+    Vector3 place = frame.position + frame.rotation * stick.localPosition;
     if (!std::exchange(_isHeld, true)) {
+        _heldSince = Time::Now();
+        _wayBack = transform.Position() - place;
+        if (_wayBack.Length() > LongestArrival) _wayBack = {}; // it was put there
         SuspendInterpolation();
         itemRigidbody->SetVelocity({});
         itemRigidbody->SetAngularVelocity({});
@@ -165,13 +170,16 @@ void Dynamite::Hold() {
         if (stick.targetNetId != 0) // otherwise it would push whoever is carrying it
             for (const auto& solid : _solids) solid->SetTrigger(true);
     }
-    transform.SetPose(frame.position + frame.rotation * stick.localPosition,
-                      frame.rotation * stick.localRotation);
+    transform.SetPose(place, frame.rotation * stick.localRotation);
+    // Others hear that it sticks before they have seen it arrive, so what they see still flies there.
+    float flown = ArrivalSpeed * float(Time::Now() - _heldSince);
+    if (visualMesh) visualMesh->transform.SetPosition(place + MoveTowards(_wayBack, {}, flown));
 }
 
 void Dynamite::LetGo() {
     if (!std::exchange(_isHeld, false)) return;
     _followed = nullptr;
+    if (visualMesh) visualMesh->transform.SetLocalPosition({});
     for (const auto& solid : _solids) solid->SetTrigger(false);
     if (holder || _hasExploded) return;
     RestoreInterpolation();

@@ -11,6 +11,7 @@
 #include "engine/physics/SphereCollider.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Light.h"
+#include "engine/render/Renderer.h"
 #include "game/agitation/AgitationManager.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/deposits/FreedDeposit.h"
@@ -90,7 +91,14 @@ TEST_CASE("thrown dynamite sticks to the egg, and its blast opens shell and fles
     at.crew.Run(0.5);
     TakePicture(at.crew, at.thrower, "dynamite-hand");
     at.Throw();
-    at.crew.Run(1);
+    const Transform& seen = Thrown::Find(at.friendly, id)->gameObject.GetInChildren<Renderer>()->transform;
+    Vector3 last = seen.Position();
+    float longest = 0;
+    for (double end = at.crew.Now() + 1; at.crew.Now() < end; last = seen.Position()) {
+        at.crew.Frame();
+        longest = Max(longest, Distance(seen.Position(), last));
+    }
+    CHECK(longest < 0.5f); // it flies all the way
     for (PlayingMember* member : {&at.host, &at.thrower, &at.friendly}) {
         Dynamite* stick = Thrown::Find(*member, id);
         CHECK(stick->IsStuck());
