@@ -66,7 +66,8 @@ bool VoicePlayer::MayEcho() const {
     constexpr float Faint = 0.1f;
     const auto& ears = AudioListener::AllActive();
     if (!_isSpeaking || ears.empty()) return false;
-    float distance = Distance(ears.front()->transform.Position(), transform.Position());
+    float distance =
+        _source->spatialBlend * Distance(ears.front()->transform.Position(), transform.Position());
     return _loudness * _source->minDistance / Max(distance, _source->minDistance) > Faint;
 }
 

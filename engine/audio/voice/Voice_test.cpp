@@ -275,13 +275,14 @@ TEST_CASE("a quiet voice is raised while others talk far away, but not while it 
                                                  decibels)),
                          static_cast<const AudioClip*>(nullptr));
     };
-    auto loudestBeside = [&](float distance) {
+    auto loudestBeside = [&](float distance, float spatialBlend = 1) {
         Peer peer{{}};
         Peer::Scope scope{peer};
         peer.Start();
         GameObject::Create("ears").Add<AudioListener>();
         auto& other = GameObject::Create("other").Add<VoicePlayer>();
         other.transform.SetPosition({distance, 0, 0});
+        other.gameObject.Get<AudioSource>()->spatialBlend = spatialBlend;
         Microphone::StandIn(sound(-20));
         std::vector<VoicePacket> words;
         for (VoiceRecorder friendly(""); words.size() < 20; peer.Frame(1 / 50.0))
@@ -301,4 +302,5 @@ TEST_CASE("a quiet voice is raised while others talk far away, but not while it 
         return loudest;
     };
     CHECK(loudestBeside(30) > 2 * loudestBeside(1));
+    CHECK(loudestBeside(30) > 2 * loudestBeside(30, 0)); // as in dreams, where everybody is near
 }
