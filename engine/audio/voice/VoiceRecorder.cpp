@@ -17,7 +17,9 @@ constexpr int CertainSpeech = 90; // percent; a fan is taken for speech with up 
 constexpr float QuietestSpeech = 0.002f;
 constexpr int PacketsAfterSpeech = 20;
 constexpr float UsualSpeech = 0.075f, LeastGain = 0.1f, MostGain = 10;
-constexpr int ShortestMemory = 50, LongestMemory = 1500; // packets of speech
+constexpr int ShortestMemory = 50, LongestMemory = 1500;   // packets of speech
+constexpr int KnownSpeaker = 500, BackgroundMemory = 7500; // likewise
+constexpr float Background = 0.25f;                        // of the speaker's loudness
 constexpr int PacketsOfVowel = 4;
 constexpr float Fading = 0.75f; // from one packet to the next
 }
@@ -124,12 +126,14 @@ bool VoiceRecorder::NoticeSpeech(int probability) {
 }
 
 // Only from vowels, since the clicks of keys fade at once. Not while others are heard: it may be their echo from the
-// speakers.
+// speakers. Once a speaker is known, what is far quieter counts little: it is music, breath or somebody else in the
+// room. But it does count, as people also turn their microphones down.
 void VoiceRecorder::LearnLoudness() {
     if (_lasting < PacketsOfVowel || VoicePlayer::IsAnyoneHeard()) return;
     float weight = _level > _speech ? 2 : 1; // for the sake of everybody's ears
     _memory = Min(_memory + 1, LongestMemory);
-    _speech *= Pow(_level / _speech, weight / float(_memory));
+    bool isBackground = _memory > KnownSpeaker && _level < _speech * Background;
+    _speech *= Pow(_level / _speech, weight / float(isBackground ? BackgroundMemory : _memory));
 }
 
 // Microphones differ more than people do, so all voices are brought to the same loudness. This takes a few

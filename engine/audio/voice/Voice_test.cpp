@@ -242,6 +242,37 @@ TEST_CASE("typing doesn't make a voice louder, nor does what is said while the m
     CHECK(loudest(Words, VoiceActivation::ByLevel) < 1.3f * usual);
 }
 
+static float LoudestWithin(int seconds, VoiceRecorder& recorder, Peer& peer) {
+    float loudest = 0;
+    for (int frame = 0; frame < seconds * 60; ++frame) {
+        recorder.Take(VoiceActivation::ByLevel, 1);
+        loudest = std::max(loudest, recorder.Loudness());
+        peer.Frame(1 / 60.0);
+    }
+    return loudest;
+}
+
+TEST_CASE("music in the room is not raised to the loudness of a voice, and makes no voice louder") {
+    Peer peer{{}};
+    Peer::Scope scope{peer};
+    peer.Start();
+    Microphone::StandIn(LoadAsset(Json::Parse(R"({"loudness": -20, "length": 200, "layers": [
+        {"tone": 200, "wave": "saw", "hold": 0.6, "decay": 0.1, "times": 20, "every": 1},
+        {"tone": 300, "wave": "saw", "hold": 0.3, "decay": 0.1, "times": 60, "every": 0.5, "at": 20, "volume": -20},
+        {"tone": 200, "wave": "saw", "hold": 0.6, "decay": 0.1, "times": 5, "every": 1, "at": 50},
+        {"tone": 200, "wave": "saw", "hold": 0.6, "decay": 0.1, "times": 145, "every": 1, "at": 55, "volume": -18}]})"),
+                                  static_cast<const AudioClip*>(nullptr)));
+    VoiceRecorder recorder("");
+    auto loudest = [&](int seconds) { return LoudestWithin(seconds, recorder, peer); };
+    loudest(15);
+    float voice = loudest(5);
+    loudest(25); // music alone
+    CHECK(loudest(5) < 0.2f * voice);
+    CHECK(loudest(5) < 1.3f * voice);
+    loudest(135); // since then, the microphone has been turned down
+    CHECK(loudest(5) > 0.5f * voice);
+}
+
 TEST_CASE("a speaker is as loud as before when the microphone has been closed for a while") {
     Peer peer{{}};
     Peer::Scope scope{peer};
@@ -250,15 +281,7 @@ TEST_CASE("a speaker is as loud as before when the microphone has been closed fo
         {"tone": 200, "wave": "saw", "hold": 0.6, "decay": 0.1, "times": 20, "every": 1}]})"),
                                   static_cast<const AudioClip*>(nullptr)));
     VoiceRecorder recorder("");
-    auto loudest = [&](int seconds) {
-        float loudest = 0;
-        for (int frame = 0; frame < seconds * 60; ++frame) {
-            recorder.Take(VoiceActivation::ByLevel, 1);
-            loudest = std::max(loudest, recorder.Loudness());
-            peer.Frame(1 / 60.0);
-        }
-        return loudest;
-    };
+    auto loudest = [&](int seconds) { return LoudestWithin(seconds, recorder, peer); };
     float stranger = loudest(1);
     loudest(14);
     float known = loudest(4);
