@@ -29,7 +29,7 @@ COMPONENT_CLASS(NetworkTransform) {
 namespace {
 constexpr double Interval = 1.0 / 30;      // between poses of players and whatever they steer
 constexpr double LooseInterval = 1.0 / 20; // and of everything else
-constexpr double Lag = 0.1;
+
 constexpr double RestInterval = 0.5; // between repetitions of the same rest
 constexpr int Rests = 3;             // how many times it is sent
 constexpr float LeastMove = 0.001f;  // metres

@@ -17,6 +17,8 @@ class NetworkTransform : public NetworkComponent {
     COMPONENT(NetworkTransform, NetworkComponent);
 
 public:
+    static constexpr double Lag = 0.1; // seconds by which the others see it late
+
     MovedBy mover = MovedBy::Server;
 
     bool MovesHere() const;

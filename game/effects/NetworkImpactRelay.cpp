@@ -2,8 +2,10 @@
 
 #include "engine/effects/ImpactEffects.h"
 #include "engine/effects/ImpactObject.h"
+#include "engine/net/NetworkTransform.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
+#include "engine/objects/Tween.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
@@ -43,15 +45,18 @@ void NetworkImpactRelay::CmdRelayImpact(Vector3 point, Vector3 normal, Vector3 r
     Send<&NetworkImpactRelay::RpcPlayImpact>(point, normal, relativeVelocity);
 }
 
+// Heard when the body is seen to arrive. Its owner has heard it already, even if it has stuck there since.
 void NetworkImpactRelay::RpcPlayImpact(Vector3 point, Vector3 normal, Vector3 relativeVelocity) {
-    if (IsPhysicsOwner() || !_impactObject) return;
-    Collider* hit = FindHitCollider(point);
-    ImpactEffects::Queue({.striking = _impactObject,
-                          .struck = ImpactObject::Of(hit),
-                          .collider = hit,
-                          .point = point,
-                          .normal = normal,
-                          .velocity = -relativeVelocity});
+    if (IsPhysicsOwner() || IsOwner() || !_impactObject) return;
+    CallLater(gameObject, float(NetworkTransform::Lag), [=, this] {
+        Collider* hit = FindHitCollider(point);
+        ImpactEffects::Queue({.striking = _impactObject,
+                              .struck = ImpactObject::Of(hit),
+                              .collider = hit,
+                              .point = point,
+                              .normal = normal,
+                              .velocity = -relativeVelocity});
+    });
 }
 
 Collider* NetworkImpactRelay::FindHitCollider(Vector3 point) const {

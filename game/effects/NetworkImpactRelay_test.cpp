@@ -10,13 +10,14 @@
 
 #include <doctest/doctest.h>
 
-// The host drops a crate. Only its own physics feels the fall; the clients see the dust all the same, once.
+// The host drops a crate. Only its own physics feels the fall; the clients see the dust all the same, once, and when
+// they see the crate land.
 TEST_CASE("all peers see the dust of a body that only one of them moves") {
     TestContent content{
         {"Dust", R"({"components": {"ParticleSystem": {"burst": [3, 3], "rate": 0, "lifetime": [9, 9]}}})"},
         {"Wood", R"({"effects": [{"effect": "Dust", "minSpeed": 2}]})"},
         {"Prefabs/Crate",
-         R"({"components": {"NetworkIdentity": {}, "NetworkTransform": {}, "NetworkImpactRelay": {},
+         R"({"components": {"NetworkIdentity": {}, "NetworkTransform": {"mover": "Owner"}, "NetworkImpactRelay": {},
             "BoxCollider": {}, "Rigidbody": {}, "ImpactObject": {"surface": "Wood"}}})"}};
     Crew<> crew{3, content.path};
     auto dust = [&](size_t peer) {
@@ -29,14 +30,25 @@ TEST_CASE("all peers see the dust of a body that only one of them moves") {
             floor.Add<BoxCollider>().SetBox({}, {10, 1, 10});
             floor.Add<ImpactEffects>();
         });
-    crew.Host().Do([] {
-        NetworkServer::Spawn(
-            Instantiate(*Assets::LoadTemplate("Prefabs/Crate"), Vector3(0, 1.5f, 0), Quaternion()));
+    GameObject& crate = crew.Host().Do([]() -> GameObject& {
+        GameObject& crate = Instantiate(*Assets::LoadTemplate("Prefabs/Crate"), {0, 1.5f, 0}, {});
+        NetworkServer::Spawn(crate);
+        return crate;
     });
+    crew.RunUntil([&] { return dust(1) > 0; }, 1);
+    CHECK(crew[1].Do([] { return GameObject::FindByName("Crate")->transform.Position().y; }) < 0.55f);
     crew.Run(0.3);
-    CHECK(dust(1) == 0);
-    crew.Run(0.5);
     for (size_t i = 0; i < 3; ++i) CHECK(dust(i) == 1);
+
+    // A guest drops it, and it sticks where it lands.
+    crew.Host().Do([&] { NetworkServer::SetOwner(crate, NetworkServer::FindConnection(1)); });
+    crew.Run(0.2);
+    auto& body = *crew[1].Do([] { return GameObject::Find<Rigidbody>(); });
+    crew[1].Do([&] { body.Teleport({0, 1.5f, 0}, {}); });
+    crew.RunUntil([&] { return dust(1) == 2; }, 1);
+    crew[1].Do([&] { body.SetKinematic(true); });
+    crew.Run(0.5);
+    for (size_t i = 0; i < 3; ++i) CHECK(dust(i) == 2);
 }
 
 TEST_CASE("things sound according to what they fall on") {

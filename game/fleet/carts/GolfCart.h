@@ -147,6 +147,7 @@ private:
     Connection* DriverConnection() const;
     void ServerFeelCrash();
     void RpcCrash(float lost); // the speed it lost at once
+    void ShowCrash(float lost) const;
 
     // What is seen and heard
     void UpdateWheels(float deltaTime);

@@ -1,8 +1,10 @@
 // The cart's collisions with people and things. The server detects people with a trigger on the cart's front.
 #include "engine/effects/CameraShaker.h"
 #include "engine/net/NetworkServer.h"
+#include "engine/net/NetworkTransform.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
+#include "engine/objects/Tween.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Rigidbody.h"
 #include "game/fleet/carts/GolfCart.h"
@@ -70,7 +72,11 @@ void GolfCart::ServerFeelCrash() {
     Send<&GolfCart::RpcCrash>(lost);
 }
 
-void GolfCart::RpcCrash(float lost) {
+void GolfCart::RpcCrash(float lost) { // when the cart is seen to stop
+    CallLater(gameObject, IsServer() ? 0 : float(NetworkTransform::Lag), [this, lost] { ShowCrash(lost); });
+}
+
+void GolfCart::ShowCrash(float lost) const {
     constexpr float Hardest = 8;
     SoundFX::PlayAt(crashSound, transform.Position());
     const Player* player = Player::Local();
