@@ -2,6 +2,7 @@
 
 #include "engine/audio/Audio.h"
 #include "engine/audio/AudioListener.h"
+#include "engine/audio/AudioMixer.h"
 #include "engine/audio/SourceFilters.h"
 #include "engine/base/Log.h"
 #include "engine/objects/Assets.h"
@@ -113,6 +114,24 @@ TEST_CASE("a sound follows its target, fades, ends with it, and holds during a p
     DestroyNow(robot);
     room.Run(0.04f);
     CHECK(!motor.IsValid());
+}
+
+TEST_CASE("a loop that is cut off isn't louder at its end") {
+    Room room;
+    float peak = 0;
+    Audio::Record([&](const float* stereo, int frames) {
+        for (int i = 0; i < 2 * frames; ++i) peak = Max(peak, Abs(stereo[i]));
+    });
+    Sound hum = room.Make();
+    hum->mixerGroup = AudioMixer::Main().Groups("Master/World/Sfx").front();
+    AudioMixer::Main().Set("SfxVolume", -80);
+    room.Run(0.2f);
+    SoundHandle loop = SoundFX::PlayLoop(hum);
+    room.Run(0.5f);
+    loop.Stop();
+    room.Run(0.2f);
+    CHECK(peak < 0.001f);
+    Audio::Record(nullptr);
 }
 
 TEST_CASE("a motor is heard while it is busy and near, and does not stutter in between") {

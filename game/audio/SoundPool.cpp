@@ -254,9 +254,7 @@ void SoundPool::Stop(Voice& voice) {
 }
 
 void SoundPool::Release(Voice& voice) {
-    voice.source->clip = nullptr;
-    voice.source->group = nullptr;
-    voice.source->loop = false;
+    voice.source->clip = nullptr; // but stays in its group, where its end is still heard
     AudioSource* source = voice.source;
     int generation = voice.generation + 1;
     voice = {};
