@@ -1,4 +1,5 @@
 // Wheels, lamps and sounds, which every peer derives from what it sees of the cart.
+#include "engine/audio/Audio.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Layers.h"
@@ -42,7 +43,7 @@ void Stop(const Ref<GameObject>& emitter) {
 }
 // Starts it if it should be heard and isn't. False if there is nothing to hear.
 bool Play(const Sound& sound, const Ref<GameObject>& emitter) {
-    if (!Playing(emitter) && emitter) SoundFX::PlayLoopOn(sound, *emitter, true);
+    if (!Playing(emitter) && emitter && !Audio::IsPaused()) SoundFX::PlayLoopOn(sound, *emitter, true);
     return Playing(emitter);
 }
 void PlayWhile(bool condition, const Sound& sound, const Ref<GameObject>& emitter) {

@@ -1,6 +1,8 @@
 // Carts as crews use them. EGGSHIFT_PICTURES=FOLDER saves pictures there.
 #include "game/fleet/carts/GolfCart.h"
 
+#include "engine/audio/Audio.h"
+#include "engine/audio/AudioSource.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
@@ -201,6 +203,29 @@ TEST_CASE("a player gets the seat they look at, even over the one beside it, and
         crew.Frame();
     }
     CHECK_FALSE(host.Body()->IsRagdolled());
+}
+
+TEST_CASE("a cart's engine goes on after a pause") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    host.Do([&] { TerminalOf(host).ServerForceUnlock(); });
+    crew.Run(0.3);
+    REQUIRE(GetIn(crew, host, "DriverSeat"));
+    auto hasRun = [&] { // seconds of its sound
+        return host.Do([] {
+            for (const AudioSource* source : GameObject::FindAll<AudioSource>())
+                if (source->clip && source->clip->name == "Engine") return source->ClipTime();
+            return 0.0f;
+        });
+    };
+    crew.Run(1);
+    float before = hasRun();
+    CHECK(before > 0.5f);
+    host.Do([] { Audio::SetPaused(true); });
+    crew.Run(0.3);
+    host.Do([] { Audio::SetPaused(false); });
+    crew.Run(0.1);
+    CHECK(hasRun() > before);
 }
 
 TEST_CASE("a cart is paid for, upgraded with its cargo on, called home, and found again in a saved world") {
