@@ -41,6 +41,7 @@ public:
     DepositedGoods GetGoods() const override; // for the deposit machine, which then empties it
     void OnMachineProcess() override;
     std::string EnterFlapState() const override { return "Bucket_Enter"; }
+    float EnterFlapStateDelay() const override { return 0.45f; }
     std::string ExitFlapState() const override { return "Bucket_Exit"; }
 
     bool MovedWithoutHolding() const override { return true; }
