@@ -92,7 +92,7 @@ void FrequencyMatchingApp::Build() {
         controls[size_t(axis)].row->SetActive(axis < Difficulty());
     ShowLocalWave();
     displayedMatch = Match();
-    if (!IsCompleted()) StartLoops();
+    UpdateLoops();
 }
 
 void FrequencyMatchingApp::OnSliderMoved(int axis, float share) {
@@ -137,16 +137,14 @@ void FrequencyMatchingApp::Report() {
     if (displayedMatch >= 1) Send<&FrequencyMatchingApp::CmdReportSolved>();
 }
 
-void FrequencyMatchingApp::StartLoops() {
-    const Transform& place = OwnerStation() ? OwnerStation()->transform : transform;
+// The hum grows with the wave and how well it matches, the noise with how badly. There is neither while the screen asks
+// for a badge.
+void FrequencyMatchingApp::UpdateLoops() {
+    const ComputerStation* desk = OwnerStation();
+    if (IsCompleted() || (desk && !desk->IsBadgeInserted())) return StopLoops();
+    const Transform& place = desk ? desk->transform : transform;
     for (auto [handle, sound] : {std::pair(&_humHandle, &humLoopSound), {&_staticHandle, &staticLoopSound}})
         if (*sound && !handle->IsPlaying()) *handle = SoundFX::PlayLoopAttached(*sound, place);
-    UpdateLoops();
-}
-
-// The hum grows with the wave and how well it matches, the noise with how badly.
-void FrequencyMatchingApp::UpdateLoops() {
-    if (IsCompleted()) return StopLoops();
     float difference = std::abs(std::remainder(_syncedTarget->phase - _localWave.phase, 360.0f));
     float match = 1 - difference / 180;
     auto pick = [](Vector2 range, float share) { return Lerp(range.x, range.y, share); };

@@ -46,7 +46,6 @@ private:
     void ShowLocalWave();
     void Report();
     float Match() const; // 0 to 1 or more; from 1 on they match
-    void StartLoops();
     void UpdateLoops();
     void StopLoops();
 

@@ -1,9 +1,13 @@
 // With EGGSHIFT_PICTURES=FOLDER, pictures are saved there.
 #include "game/puzzles/FrequencyMatchingApp.h"
 
+#include "engine/audio/AudioClip.h"
+#include "engine/audio/AudioSource.h"
 #include "engine/math/Random.h"
+#include "game/facility/BadgeReader.h"
 #include "game/puzzles/testing/PuzzleDesk.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <doctest/doctest.h>
@@ -58,4 +62,22 @@ TEST_CASE("waves are matched by mouse, and only then count as solved" * doctest:
         CHECK(desk.IsSolved());
         CHECK(desk.Looks(desk.watcher) == desk.Looks(desk.player));
     }
+}
+
+TEST_CASE("the noise stops while the screen asks for a badge" * doctest::test_suite("games")) {
+    PuzzleDesk desk;
+    auto isHeard = [&] {
+        return desk.watcher.Do([] {
+            return std::ranges::any_of(GameObject::FindAll<AudioSource>(), [](const AudioSource* source) {
+                return source->IsPlaying() && source->clip && source->clip->name == "Static";
+            });
+        });
+    };
+    desk.Open("FrequencyMatching");
+    CHECK(isHeard());
+    desk.watcher.Do([&] { desk.desk.Station(desk.watcher).GetBadgeReader()->ServerRemoveBadge(true); });
+    desk.crew.Run(0.5);
+    CHECK_FALSE(isHeard());
+    desk.desk.SignIn(desk.player);
+    CHECK(isHeard());
 }
