@@ -182,7 +182,7 @@ private:
     Sync<BotState> _phase{this, BotState::Idle};
     Sync<uint32_t> _carriedBucketNetId{this};
     Sync<float> _baseSpeed{this, 3.5f};
-    Sync<bool> _asleep{this};
+    Sync<bool> _asleep{this, true};
     Sync<bool> _lacksBucket{this}; // for the pieces lying around
     Sync<bool> _airlifted{this, &CollectorBot::ApplyAirlifted};
 

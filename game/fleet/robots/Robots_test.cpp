@@ -51,6 +51,10 @@ TEST_CASE("a robot is bought, fetches a bucket and fills it; a wrench gets it go
         robot.PurchaseTerminal()->gameObject.GetInChildren<BadgeReader>()->ServerInsertBadge(*at.host.Body(1),
                                                                                              0);
     });
+    at.crew.RunUntil([&] { return robot.IsPurchased(); }, 4);
+    for (int i = 0; i < 2; ++i, at.crew.Frame()) // it sleeps on until it finds work
+        CHECK(robot.gameObject.GetInChildren<RobotStatusLight>()->Current() !=
+              RobotStatusLight::Status::Working);
     at.crew.RunUntil([&] { return seen.IsPurchased(); }, 4);
     CHECK(at.guest.Player()->balanceCents == 2000);
     at.crew.Run(2.5);
