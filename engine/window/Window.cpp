@@ -1,5 +1,6 @@
 #include "engine/window/Window.h"
 
+#include "engine/base/Log.h"
 #include "engine/input/Input.h"
 #include "engine/objects/FrameOrder.h"
 #include "engine/objects/Peer.h"
@@ -12,6 +13,8 @@
 #include <SDL2/SDL.h>
 
 #include <algorithm>
+#include <atomic>
+#include <dlfcn.h>
 
 namespace {
 
@@ -23,6 +26,20 @@ PeerLocal<PeerWindow> s_window;
 
 // Everything used for drawing lives as long as the process, and so do the window and its context.
 SDL_Window* s_theWindow = nullptr;
+
+// X11 ends programs over any error, such as SDL's when it restores the resolution of a monitor that has been
+// switched off.
+void SurviveErrorsOfX11() {
+    using Handler = int (*)(void* display, void* error);
+    void* x11 = dlopen("libX11.so.6", RTLD_LAZY | RTLD_NOLOAD); // null on other desktops
+    void* setHandler = x11 ? dlsym(x11, "XSetErrorHandler") : nullptr;
+    if (!setHandler) return;
+    reinterpret_cast<Handler (*)(Handler)>(setHandler)([](void*, void*) {
+        static std::atomic_flag isTold;
+        if (!isTold.test_and_set()) LogWarning("[Window] the display has refused a request");
+        return 0;
+    });
+}
 
 SDL_Window* OpenDesktop(const std::string& title, Vector2Int size) {
     auto fail = [](const std::string& what) {
@@ -42,6 +59,7 @@ SDL_Window* OpenDesktop(const std::string& title, Vector2Int size) {
         SDL_ClearError();
         fail("There is no display for a window");
     }
+    SurviveErrorsOfX11();
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 4);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
