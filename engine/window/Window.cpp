@@ -115,8 +115,10 @@ Vector2Int Window::PictureSize() const {
     if (Mode() != WindowMode::Borderless) return Size();
     Vector2Int size; // as the desktop counts, like its modes
     SDL_GetWindowSize(_window, &size.x, &size.y);
-    return {std::max(1, RoundToInt(float(size.x) * _borderlessScale.x)),
-            std::max(1, RoundToInt(float(size.y) * _borderlessScale.y))};
+    // On a smaller display, the same share of the rows would be hard to read.
+    float growth = Max(1, Min(1, float(_borderlessHeight) / float(size.y)) / _borderlessScale.y);
+    return {std::max(1, RoundToInt(float(size.x) * _borderlessScale.x * growth)),
+            std::max(1, RoundToInt(float(size.y) * _borderlessScale.y * growth))};
 }
 
 // The area in which a whole window can be seen; its frame takes up some of the display too.
@@ -151,6 +153,7 @@ void Window::MakeRoomForFrame() {
 void Window::SetMode(WindowMode mode, DisplayMode picture) {
     if (mode == WindowMode::Borderless) {
         Vector2Int desktop = Desktop().size;
+        _borderlessHeight = picture.size.y;
         _borderlessScale = {float(picture.size.x) / float(desktop.x),
                             float(picture.size.y) / float(desktop.y)};
         SDL_SetWindowFullscreen(_window, SDL_WINDOW_FULLSCREEN_DESKTOP);

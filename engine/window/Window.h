@@ -66,8 +66,9 @@ private:
     // Of the picture, compared with the window. The desktop can move the window to another display or make it
     // smaller at any time.
     Vector2 _borderlessScale{1, 1};
-    bool _awaitsFrame = true; // since the game has placed the window
-    Vector2Int _cursor;       // before it was locked; looking around pushes it to an edge
+    int _borderlessHeight = 0; // as it was asked for
+    bool _awaitsFrame = true;  // since the game has placed the window
+    Vector2Int _cursor;        // before it was locked; looking around pushes it to an edge
     std::unique_ptr<RealDevices> _devices;
     std::string _clipboard; // as other programs know it
     int _swapInterval = 0;
