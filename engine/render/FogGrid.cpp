@@ -97,7 +97,7 @@ void main() {
 )glsl";
 
 // Where nothing but the background is visible, there is still fog.
-constexpr const char* BackgroundCode = R"glsl(#version 430 core
+constexpr const char* BackgroundCode = R"glsl(#version 420 core
 in vec2 uv;
 out vec4 result;
 layout(binding = 6) uniform sampler3D air;

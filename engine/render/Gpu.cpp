@@ -37,6 +37,14 @@ void HearDevice(GLenum, GLenum type, GLuint, GLenum, GLsizei, const GLchar* text
     if (type == GL_DEBUG_TYPE_ERROR) LogError("[Gpu] {}", text);
 }
 
+// What is needed beyond OpenGL 4.2, and the versions that include it.
+constexpr std::pair<const char*, int> NewerParts[] = {{"GL_ARB_compute_shader", 43},
+                                                      {"GL_ARB_copy_image", 43},
+                                                      {"GL_ARB_texture_storage_multisample", 43},
+                                                      {"GL_ARB_vertex_attrib_binding", 43},
+                                                      {"GL_KHR_debug", 43},
+                                                      {"GL_ARB_direct_state_access", 45}};
+
 constexpr const char* HowToInstall = "install Mesa's driver with 'apt install libegl-mesa0 libgl1-mesa-dri'";
 
 void OpenOffscreen() {
@@ -54,19 +62,20 @@ void OpenOffscreen() {
 
     const EGLint wanted[] = {EGL_SURFACE_TYPE, EGL_PBUFFER_BIT, EGL_RENDERABLE_TYPE, EGL_OPENGL_BIT,
                              EGL_NONE};
-    const EGLint version[] = {EGL_CONTEXT_MAJOR_VERSION,
-                              4,
-                              EGL_CONTEXT_MINOR_VERSION,
-                              3,
-                              EGL_CONTEXT_FLAGS_KHR,
-                              EGL_CONTEXT_OPENGL_DEBUG_BIT_KHR, // errors reach the log
-                              EGL_NONE};
+    EGLint version[] = {EGL_CONTEXT_MAJOR_VERSION,
+                        4,
+                        EGL_CONTEXT_MINOR_VERSION,
+                        3,
+                        EGL_CONTEXT_FLAGS_KHR,
+                        EGL_CONTEXT_OPENGL_DEBUG_BIT_KHR, // errors reach the log
+                        EGL_NONE};
     EGLConfig config;
     EGLint count = 0;
     eglChooseConfig(display, wanted, &config, 1, &count);
-    EGLContext context =
-        count > 0 ? eglCreateContext(display, config, EGL_NO_CONTEXT, version) : EGL_NO_CONTEXT;
-    if (context == EGL_NO_CONTEXT) fail("the graphics driver has no OpenGL 4.3");
+    EGLContext context = EGL_NO_CONTEXT;
+    for (EGLint& minor = version[3]; count > 0 && context == EGL_NO_CONTEXT && minor >= 2; --minor)
+        context = eglCreateContext(display, config, EGL_NO_CONTEXT, version);
+    if (context == EGL_NO_CONTEXT) fail("the graphics driver has no OpenGL 4.2");
 
     OpenGpu([=](bool take) {
         eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, take ? context : EGL_NO_CONTEXT);
@@ -115,11 +124,12 @@ void OpenGpu(std::function<void(bool take)> makeCurrent) {
     std::lock_guard lock(gpu.turn);
     if (gpu.makeCurrent) throw std::logic_error("the graphics device is already open");
     makeCurrent(true);
-    bool isNewEnough = epoxy_gl_version() >= 45 || epoxy_has_gl_extension("GL_ARB_direct_state_access");
+    std::string missing;
+    for (auto [extension, version] : NewerParts)
+        if (epoxy_gl_version() < version && !epoxy_has_gl_extension(extension)) missing = extension;
     makeCurrent(false);
-    if (!isNewEnough)
-        throw GraphicsError(
-            "The graphics driver is too old: it lacks ARB_direct_state_access. Install a newer one.");
+    if (!missing.empty())
+        throw GraphicsError("The graphics driver is too old: it lacks " + missing + ". Install a newer one.");
     gpu.makeCurrent = std::move(makeCurrent);
 
     GpuScope scope;

@@ -1,4 +1,4 @@
-// The graphics device: OpenGL 4.3 with direct state access, off-screen or behind a window. A process has one,
+// The graphics device: OpenGL 4.2 with direct state access, off-screen or behind a window. A process has one,
 // and peers take turns with it. A peer that never opened it keeps all state and draws nothing.
 #pragma once
 

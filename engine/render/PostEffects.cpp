@@ -16,7 +16,7 @@
 namespace {
 
 // Looks at a few points around each one, in a spiral, and counts how far they rise above its plane.
-constexpr const char* CornersCode = R"glsl(#version 430 core
+constexpr const char* CornersCode = R"glsl(#version 420 core
 in vec2 uv;
 out float open;
 layout(binding = 3) uniform sampler2D depth;
@@ -53,7 +53,7 @@ void main() {
 }
 )glsl";
 
-constexpr const char* SmoothCode = R"glsl(#version 430 core
+constexpr const char* SmoothCode = R"glsl(#version 420 core
 in vec2 uv;
 out float open;
 layout(binding = 1) uniform sampler2D corners;
@@ -66,7 +66,7 @@ void main() {
 }
 )glsl";
 
-constexpr const char* GlowCode = R"glsl(#version 430 core
+constexpr const char* GlowCode = R"glsl(#version 420 core
 in vec2 uv;
 out vec3 glow;
 layout(binding = 2) uniform sampler2D light;
@@ -83,7 +83,7 @@ void main() {
 
 // Passes on the values: software reads values that come from a vertex faster than uniforms, and there are
 // only three vertices here.
-constexpr const char* FilmVertex = R"glsl(#version 430 core
+constexpr const char* FilmVertex = R"glsl(#version 420 core
 out vec2 uv;
 flat out vec4 look, colors[3];
 uniform vec4 _Look; // light, 0 without effects; haze, 0 without glow; vignette; noise
@@ -95,7 +95,7 @@ void main() {
 }
 )glsl";
 
-constexpr const char* FilmCode = R"glsl(#version 430 core
+constexpr const char* FilmCode = R"glsl(#version 420 core
 in vec2 uv;
 out vec4 picture;
 layout(binding = 2) uniform sampler2D light;

@@ -92,7 +92,7 @@ Program& Shader::GetProgram(Pass pass, uint32_t keywordBits) const {
         if (keywordBits >> i & 1) defines += "#define HAS" + keywords[i].Text() + "\n";
     if (pass == Depth) defines += "#define ONLY_DEPTH\n";
     std::string fragment =
-        pass == Depth && !cutsHoles ? "#version 430 core\nvoid main() {}" : FragmentCode(*this, defines);
+        pass == Depth && !cutsHoles ? "#version 420 core\nvoid main() {}" : FragmentCode(*this, defines);
     program = std::make_unique<Program>(name, VertexCode(*this, defines), fragment, &defaults);
     return *program;
 }

@@ -339,7 +339,7 @@ void main() {
 }
 )glsl";
 
-constexpr const char* Version = "#version 430 core\n";
+constexpr const char* Version = "#version 420 core\n";
 }
 
 std::string VertexCode(const Shader& shader, const std::string& defines) {
@@ -359,4 +359,7 @@ std::string FragmentCode(const Shader& shader, const std::string& defines) {
     return code + shader.code + FragmentMain;
 }
 
-std::string LampCode() { return std::string(Version) + Common + Patterns + LampSizes() + Lamps; }
+std::string LampCode() {
+    return std::string(Version) + "#extension GL_ARB_compute_shader : require\n" + Common + Patterns +
+           LampSizes() + Lamps;
+}

@@ -4,7 +4,7 @@
 
 #include <epoxy/gl.h>
 
-const char* const WholePicture = R"glsl(#version 430 core
+const char* const WholePicture = R"glsl(#version 420 core
 out vec2 uv;
 void main() {
     uv = vec2(gl_VertexID >> 1, gl_VertexID & 1) * 2;

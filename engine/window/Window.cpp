@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cstdlib>
 #include <dlfcn.h>
 
 namespace {
@@ -45,7 +46,7 @@ SDL_Window* OpenDesktop(const std::string& title, Vector2Int size) {
     auto fail = [](const std::string& what) {
         std::string reason = SDL_GetError();
         throw GraphicsError(what + (reason.empty() ? "" : " (" + reason + ")") +
-                            ". Start the game from a desktop with OpenGL 4.3, or host without a window: "
+                            ". Start the game from a desktop with OpenGL 4.2, or host without a window: "
                             "./play --headless --host");
     };
     SDL_SetHint(SDL_HINT_APP_NAME, title.c_str()); // desktops say who keeps the screen on
@@ -71,8 +72,25 @@ SDL_Window* OpenDesktop(const std::string& title, Vector2Int size) {
                          SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
     if (!window) fail("The window cannot be opened");
     SDL_GLContext context = SDL_GL_CreateContext(window);
-    if (!context) fail("The graphics driver is too old");
-    OpenGpu([=](bool take) { SDL_GL_MakeCurrent(window, take ? context : nullptr); });
+    if (!context) {
+        SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 2);
+        context = SDL_GL_CreateContext(window);
+    }
+    try {
+        if (!context) fail("The graphics driver is too old");
+        OpenGpu([=](bool take) { SDL_GL_MakeCurrent(window, take ? context : nullptr); });
+    } catch (const GraphicsError& error) {
+        // Mesa can let the processor draw. It reads this whenever a display is opened.
+        constexpr const char* Variable = "LIBGL_ALWAYS_SOFTWARE";
+        if (std::getenv(Variable)) throw;
+        LogWarning("[Window] the graphics card can't draw this game, so the processor has to: {}",
+                   context ? error.what() : SDL_GetError());
+        if (context) SDL_GL_DeleteContext(context);
+        SDL_QuitSubSystem(SDL_INIT_VIDEO | SDL_INIT_GAMECONTROLLER);
+        setenv(Variable, "1", 1);
+        window = OpenDesktop(title, size);
+        unsetenv(Variable); // programs that the game starts can use the card
+    }
     return window;
 }
 }
