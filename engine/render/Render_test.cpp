@@ -18,8 +18,11 @@
 #include "engine/render/Texture.h"
 
 #include <doctest/doctest.h>
+#include <epoxy/gl.h>
 
+#include <chrono>
 #include <thread>
+#include <tuple>
 
 namespace {
 
@@ -341,6 +344,32 @@ TEST_CASE("sharpness adapts to the time there is, and then stays the same") {
         CHECK(share == before);
         CHECK((share >= room.least && share <= room.most));
     }
+}
+
+TEST_CASE("a card that only waits for the processor draws as sharp as it can, and a slow one doesn't") {
+    Studio studio;
+    if (!studio.Open()) return;
+    using Clock = std::chrono::steady_clock;
+    static Clock::time_point began;
+    static std::chrono::nanoseconds cardTime, longer; // the second: than the processor gives orders
+    auto& device = const_cast<Graphics::Device&>(Graphics::GetDevice());
+    auto real =
+        std::tuple(device.isSoftware, glBeginQuery, glEndQuery, glGetQueryObjectuiv, glGetQueryObjectui64v);
+    device.isSoftware = false;
+    glBeginQuery = [](GLenum, GLuint) { began = Clock::now(); };
+    glEndQuery = [](GLenum) { cardTime = Clock::now() - began + longer; };
+    glGetQueryObjectuiv = [](GLuint, GLenum, GLuint* isKnown) { *isKnown = true; };
+    glGetQueryObjectui64v = [](GLuint, GLenum, GLuint64* time) { *time = GLuint64(cardTime.count()); };
+    Screen::BeforeDrawing().AddStatic(&studio,
+                                      [] { std::this_thread::sleep_for(std::chrono::milliseconds(30)); });
+
+    Quality::Current().pictureTime = 0.025;
+    for (int milliseconds : {0, 15}) {
+        longer = std::chrono::milliseconds(milliseconds);
+        for (size_t i = 0; i <= Sharpness::PicturesToLookAt; ++i) studio.peer.Frame(0.02);
+        CHECK((Quality::Current().sharpness < 1) == (milliseconds > 0));
+    }
+    std::tie(device.isSoftware, glBeginQuery, glEndQuery, glGetQueryObjectuiv, glGetQueryObjectui64v) = real;
 }
 
 TEST_CASE("a peer without a device borrows one for a single picture") {
