@@ -1,5 +1,6 @@
 #include "engine/render/PostEffects.h"
 
+#include "engine/render/Graphics.h"
 #include "engine/render/PostVolume.h"
 #include "engine/render/Program.h"
 #include "engine/render/RenderPass.h"
@@ -203,6 +204,12 @@ void PictureBuffers::Resolve(unsigned buffers) {
 
 void PictureBuffers::BindDepth() {
     Resolve(GL_DEPTH_BUFFER_BIT);
+    // Without that copy, shaders read the very texture that was just drawn into. Some cards must be told; a
+    // processor would only lose time.
+    static const bool mustTell =
+        !Graphics::GetDevice().isSoftware &&
+        (epoxy_gl_version() >= 45 || epoxy_has_gl_extension("GL_ARB_texture_barrier"));
+    if (_samples == 1 && mustTell) glTextureBarrier();
     glBindTextureUnit(SceneDepthUnit, _samples > 1 ? _resolvedDepth : _depth);
 }
 
