@@ -76,6 +76,29 @@ TEST_CASE("anchors, pivot and position place an element in its parent") {
     CheckRect(LayoutPage::OnScreen(element), {90, 200, 60, 60});
 }
 
+TEST_CASE("a moved element is there at once, without a new layout, and stays there in the next one") {
+    LayoutPage page;
+    RectTransform &box = page.Add(page.canvas.transform, {400, 300}),
+                  &other = page.Add(page.canvas.transform, {200, 100}), &element = page.Add(box.transform);
+    element.anchorMin = element.anchorMax = Vector2(1, 1);
+    CheckRect(LayoutPage::OnScreen(element), {790, 460, 100, 100});
+    element.SetAnchoredPosition({-30, -20});
+    CHECK(element.transform.LocalPosition() == Vector3(170, 130, 0));
+    LayoutChanged();
+    CheckRect(LayoutPage::OnScreen(element), {760, 440, 100, 100});
+
+    // What else changes in the same frame still counts.
+    box.size = Vector2(500, 300);
+    element.SetAnchoredPosition({-10, 0});
+    CheckRect(LayoutPage::OnScreen(element), {830, 460, 100, 100});
+    element.transform.SetParent(&other.transform, false);
+    element.SetAnchoredPosition({5, 0});
+    CheckRect(LayoutPage::OnScreen(element), {695, 360, 100, 100});
+    element.SetAnchoredPosition({-5, 0});
+    other.gameObject.Add<RowLayout>().stretches = false;
+    CheckRect(LayoutPage::OnScreen(element), {540, 310, 100, 100});
+}
+
 TEST_CASE("rows, columns and grids place their active child elements") {
     LayoutPage page;
     RectTransform& box = page.Add(page.canvas.transform, {300, 200});

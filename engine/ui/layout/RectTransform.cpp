@@ -107,15 +107,12 @@ Vector2 RectTransform::AnchoredPosition() const {
 
 void RectTransform::SetAnchoredPosition(Vector2 position) {
     if (_isGrouped) BringUpToDate();
-    if (_isGrouped) {
-        Vector2 place = _reference + position;
-        _position = position;
-        return transform.SetLocalPosition({place.x, place.y, transform.LocalPosition().z});
-    }
-    if (_isPlaced) AdoptMove(_reference);
-    if (position == _position) return;
     _position = position;
-    LayoutChanged();
+    if (!_isPlaced) return LayoutChanged();
+    // No other element's place depends on it, so nothing needs to be laid out again.
+    Vector2 place = _reference + position;
+    if (!_isGrouped) _place = place;
+    transform.SetLocalPosition({place.x, place.y, transform.LocalPosition().z});
 }
 
 void RectTransform::SetSize(Vector2 whole) {
