@@ -29,6 +29,17 @@ GLuint PoseBuffer() {
     return buffer;
 }
 
+GLuint NeutralValues() {
+    static const GLuint buffer = [] {
+        const float upAndWhite[] = {0, 1, 0, 1, 1, 1, 1};
+        GLuint name;
+        glCreateBuffers(1, &name);
+        glNamedBufferData(name, sizeof upAndWhite, upAndWhite, GL_STATIC_DRAW);
+        return name;
+    }();
+    return buffer;
+}
+
 GpuName MakeBuffer() {
     GLuint name;
     glCreateBuffers(1, &name);
@@ -62,6 +73,16 @@ void Fill(GpuMesh& gpu, const Mesh& mesh) {
         for (GLuint channel = 0; channel < 4; ++channel) place(mesh.uv[channel], with(Uv + channel));
         place(mesh.boneWeights, with(Bones));
     };
+    auto use = [&](GLuint attribute, GLuint buffer, size_t offset, size_t stride, GLint numbers) {
+        glVertexArrayVertexBuffer(array, attribute, buffer, GLintptr(offset), GLsizei(stride));
+        glVertexArrayAttribFormat(array, attribute, numbers, GL_FLOAT, GL_FALSE, 0);
+        glVertexArrayAttribBinding(array, attribute, attribute);
+        glEnableVertexArrayAttrib(array, attribute);
+    };
+    // Without a stride, all vertices read the same.
+    use(Normal, NeutralValues(), 0, 0, 3);
+    use(VertexColor, NeutralValues(), 3 * sizeof(float), 0, 4);
+
     placeAll([](GLuint, const void*, size_t, size_t) {});
     glNamedBufferData(gpu.vertices, GLsizeiptr(size), nullptr, GL_STATIC_DRAW);
     placeAll([&](GLuint attribute, const void* data, size_t stride, size_t offset) {
@@ -78,10 +99,7 @@ void Fill(GpuMesh& gpu, const Mesh& mesh) {
             }
             return;
         }
-        glVertexArrayVertexBuffer(array, attribute, gpu.vertices, GLintptr(offset), GLsizei(stride));
-        glVertexArrayAttribFormat(array, attribute, GLint(stride / sizeof(float)), GL_FLOAT, GL_FALSE, 0);
-        glVertexArrayAttribBinding(array, attribute, attribute);
-        glEnableVertexArrayAttrib(array, attribute);
+        use(attribute, gpu.vertices, offset, stride, GLint(stride / sizeof(float)));
     });
 
     // Indices
@@ -137,8 +155,6 @@ void DrawMesh(const Mesh& mesh, uint32_t part, uint32_t firstPose, uint32_t pose
     if (range.indexCount == 0) return;
     const GpuMesh& gpu = OnGpu(mesh);
     glBindVertexArray(gpu.array);
-    glVertexAttrib3f(Normal, 0, 1, 0);
-    glVertexAttrib4f(VertexColor, 1, 1, 1, 1);
     size_t indexSize = gpu.smallIndices ? 2 : 4;
     glDrawElementsInstancedBaseInstance(
         range.topology == SubMesh::Lines ? GL_LINES : GL_TRIANGLES, GLsizei(range.indexCount),

@@ -59,7 +59,8 @@ void ReadKeywords(std::string_view code, std::vector<ValueName>& keywords) {
 }
 
 Shader::Shader(const char* name, const char* code, ShaderOptions options)
-    : name(name), code(code), options(options), number(int(AllShaders().size())) {
+    : name(name), code(code), options(options), number(int(AllShaders().size())),
+      cutsHoles(this->code.find("discard") != std::string::npos) {
     keywords.emplace_back("_Bones");
     for (const char* part : {options.vertexCode, code}) {
         ReadDefaults(part, defaults);
@@ -81,7 +82,6 @@ const Shader* Shader::Find(std::string_view name) {
 
 Program& Shader::GetProgram(Pass pass, uint32_t keywordBits) const {
     // Most shaders don't change the shape, so one common program draws their depth.
-    bool cutsHoles = code.find("discard") != std::string::npos;
     if (pass == Depth && !cutsHoles && !options.vertexCode[0])
         return s_depth.GetProgram(Depth, keywordBits & Bones);
 

@@ -39,6 +39,7 @@ public:
     const std::string name, code;
     const ShaderOptions options;
     const int number; // for sorting
+    const bool cutsHoles;
 
     MaterialValues defaults;         // of all values that the code declares
     std::vector<ValueName> keywords; // the ones that it checks
