@@ -77,7 +77,8 @@ void Program::Link(const std::string& name, std::initializer_list<unsigned> stag
 }
 
 void Program::Use(std::span<const MaterialValues* const> levels) {
-    glUseProgram(_name);
+    static GLuint current = 0; // nobody else changes it
+    if (current != _name) glUseProgram(current = _name);
     for (Uniform& uniform : _uniforms) {
         const MaterialValues::Value* value = nullptr;
         for (const MaterialValues* level : levels)

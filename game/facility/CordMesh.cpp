@@ -76,20 +76,23 @@ void CordMesh::FindFrames(const std::vector<Vector3>& path) {
 }
 
 void CordMesh::Bend(float length) {
+    Vector3 point, normal, tangent, binormal;
     for (size_t i = 0; i < _vertices.size(); ++i) {
         const Vertex& vertex = _vertices[i];
-        float distance = vertex.share * length;
-        size_t segment = 0;
-        while (segment + 2 < _frames.size() && distance > _frames[segment + 1].distance) ++segment;
-        const Frame &from = _frames[segment], &to = _frames[segment + 1];
-        float span = to.distance - from.distance;
-        float share = span > 1e-4f ? (distance - from.distance) / span : 0;
+        if (i == 0 || vertex.share != _vertices[i - 1].share) { // the first one of a ring
+            float distance = vertex.share * length;
+            size_t segment = 0;
+            while (segment + 2 < _frames.size() && distance > _frames[segment + 1].distance) ++segment;
+            const Frame &from = _frames[segment], &to = _frames[segment + 1];
+            float span = to.distance - from.distance;
+            float share = span > 1e-4f ? (distance - from.distance) / span : 0;
 
-        Vector3 normal = Slerp(from.normal, to.normal, share).Normalized();
-        Vector3 tangent = Slerp(from.tangent, to.tangent, share).Normalized();
-        Vector3 binormal = Cross(tangent, normal).Normalized();
-        _positions[i] =
-            Lerp(from.point, to.point, share) + normal * vertex.across.x + binormal * vertex.across.y;
+            point = Lerp(from.point, to.point, share);
+            normal = Slerp(from.normal, to.normal, share).Normalized();
+            tangent = Slerp(from.tangent, to.tangent, share).Normalized();
+            binormal = Cross(tangent, normal).Normalized();
+        }
+        _positions[i] = point + normal * vertex.across.x + binormal * vertex.across.y;
         _normals[i] =
             (normal * vertex.normalAcross.x + binormal * vertex.normalAcross.y + tangent * vertex.normalAlong)
                 .Normalized();
