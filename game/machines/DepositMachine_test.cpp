@@ -221,6 +221,26 @@ TEST_CASE("what the machine doesn't buy, or only with a badge, can be taken off 
         return full;
     });
     take(bucket, 1.4f, {});
+
+    // Hands that hold a tool pocket it for that. Those who bring a full bucket sell it, though others still wait.
+    auto press = [&](HeldItem& held, HeldItem& aimed) {
+        host.Do([&] { host.Body()->gameObject.Get<NetworkItemSync>()->ServerPutInHands(&held); });
+        host.Stand(at({1.9f, 0, 2}), host.Do([&] { return aimed.transform.Position(); }));
+        crew.Run(0.3);
+        host.Tap(Key::E);
+        crew.Run(0.5);
+    };
+    press(pickaxe, bucket);
+    CHECK(bucket.holder);
+    host.Do([&] {
+        host.Body()->gameObject.Get<NetworkItemSync>()->ServerTakeItem(&pickaxe);
+        host.Reader().ServerInsertBadge(*host.Body(), 0);
+    });
+    host.Put(ResourceType::EggTissue, 10);
+    Pail& waiting = host.Put(ResourceType::EggTissue, 10);
+    press(bucket, waiting);
+    CHECK_FALSE(waiting.holder);
+    CHECK_FALSE(bucket.holder);
 }
 
 TEST_CASE("emptied buckets wait side by side on the belt, visible and easy to take") {

@@ -13,6 +13,7 @@
 #include "game/player/Player.h"
 #include "game/player/items/HeldItem.h"
 #include "game/player/items/HotbarSlots.h"
+#include "game/player/items/IDepositable.h"
 #include "game/player/items/INotForHands.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/player/items/SatchelItem.h"
@@ -238,6 +239,12 @@ AimTarget PlayerAim::FindTarget() const {
     return target;
 }
 
+// Players who bring a bucket with something in it mean what takes it, not the things that lie there.
+static bool BringsGoods(const HeldItem* held) {
+    const auto* bucket = dynamic_cast<const IDepositable*>(held);
+    return bucket && bucket->GetGoods().units > 0;
+}
+
 AimTarget PlayerAim::FindAimedTarget() const {
     const HeldItem* held = _hands.CurrentItem();
     AimTarget target{.kind = held ? InteractTarget::Drop : InteractTarget::None};
@@ -251,8 +258,11 @@ AimTarget PlayerAim::FindAimedTarget() const {
     if (held && object.GetInParents<HeldItem>() == held) return target;
 
     InteractionStation* station = InteractionStation::At(object);
-    if (station || IsAir(hit))
-        if (auto item = FindItemPastStations()) return *item;
+    if (station || IsAir(hit)) {
+        auto past = FindItemPastStations();
+        bool isUrgent = past && past->item && past->item->IsUrgent();
+        if (past && (station || isUrgent || !BringsGoods(held))) return *past;
+    }
     auto isNear = [&](float range) { return range <= 0 || hit.distance <= range; };
     Player* player = _hands.GetPlayer();
     if (station && player && isNear(station->RangeOverride()) && station->CanEnter(*player)) {
