@@ -9,6 +9,7 @@
 #include "game/apps/terminal/TerminalApp.h"
 #include "game/economy/LocalizedSyncedString.h"
 
+class InputControl;
 class PlayerController;
 class WorldEvent;
 
