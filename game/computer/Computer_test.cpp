@@ -18,6 +18,8 @@
 #include "game/notices/Tips.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+#include "game/player/items/HeldItem.h"
+#include "game/player/items/PlayerItemHolder.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/words/LocalizationManager.h"
 
@@ -154,15 +156,33 @@ TEST_CASE("one key is enough to sit down at a desk and sign in, and to get up if
     auto sits = [&] {
         return guest.Do([&] { return Player::Local()->CurrentStation() == &desk.Station(guest); });
     };
-    guest.Stand(feet, screen);
-    crew.Run(1);
-    guest.Tap(Key::E);
-    crew.Run(2);
+    HeldItem& bucket = *crew.Host().Do([] { return FindItem("kit-bucket-1"); });
+    auto hang = [&](Vector3 place) {
+        crew.Host().Do([&] {
+            bucket.ServerRecoverTo(desk.Station(crew.Host()).transform.ToWorldPoint(place), {});
+            bucket.gameObject.Get<Rigidbody>()->SetKinematic(true);
+        });
+    };
+    auto press = [&](Vector3 aimed) {
+        guest.Stand(feet, aimed);
+        crew.Run(1);
+        guest.Tap(Key::E);
+        crew.Run(2);
+    };
+    hang({0, 0.75f, -0.6f}); // behind the screen, where nobody can see it
+    press(screen);
     CHECK(sits());
     CHECK(crew.Host().Do([&] { return desk.Station(crew.Host()).IsBadgeInserted(); }));
     guest.Tap(Key::E);
     crew.Run(1);
     CHECK_FALSE(sits());
+    press(screen); // also with the badge in
+    CHECK(sits());
+    guest.Tap(Key::E);
+    crew.Run(1);
+    hang({0, 0.78f, 0.3f});
+    press(guest.Do([&] { return desk.Station(guest).transform.ToWorldPoint({0, 0.95f, 0.3f}); }));
+    CHECK(bucket.holder);
 }
 
 TEST_CASE("whoever joins finds the others at their computers") {

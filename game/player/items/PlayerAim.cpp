@@ -140,15 +140,19 @@ bool PlayerAim::IsHidden(const HeldItem& item, Vector3 place) const {
     return Physics::Raycast(origin, direction, range, Reachable() & ~items, Physics::Triggers::Hit, hides);
 }
 
-// Things on a desk have priority over the desk, and those on a belt over its machine.
+// Things on a desk have priority over the desk, and those on a belt over its machine. What a screen hides doesn't.
 std::optional<AimTarget> PlayerAim::FindItemPastStations() const {
     RaycastHit hits[32];
     size_t count = Physics::RaycastAll(origin, rotation.Forward(), hits, _hands.InteractRange(), Reachable());
     if (count == std::size(hits)) return {};
     Physics::SortByDistance(std::span(hits, count));
+    bool hasScreen = false;
     for (const RaycastHit& hit : std::span(hits, count)) {
-        if (InteractionStation::At(hit.collider->gameObject) || IsAir(hit)) continue;
-        return TargetItem(hit);
+        const InteractionStation* station = InteractionStation::At(hit.collider->gameObject);
+        hasScreen = hasScreen || (station && station->LookDrivesCursor());
+        if (station || IsAir(hit)) continue;
+        const HeldItem* item = FreeItemAt(hit);
+        return hasScreen && item && IsHidden(*item, hit.point) ? std::nullopt : TargetItem(hit);
     }
     return {};
 }
