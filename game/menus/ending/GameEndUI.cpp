@@ -72,8 +72,8 @@ void GameEndUI::CheckScene() const {
 
 // What the crew did
 
-static std::string FreeWorkerName(const std::vector<std::string>& taken) {
-    for (int number = 1;; ++number)
+static std::string FreeWorkerName(const std::vector<std::string>& taken, int first) {
+    for (int number = first;; ++number)
         if (std::string name = WorkerName::Numbered(number); std::ranges::find(taken, name) == taken.end())
             return name;
 }
@@ -93,7 +93,8 @@ EndStatistics GameEndUI::ServerCollectStats() const {
         if (isThere || account.totalIncome <= 0 || crew.size() >= MostNames) continue;
         crew.push_back(account.steamId);
         const std::string& name = account.displayName;
-        collected.names.push_back(name.empty() ? FreeWorkerName(collected.names) : name);
+        const int number = account.room.value_or(0) + 1; // while they were here
+        collected.names.push_back(name.empty() ? FreeWorkerName(collected.names, number) : name);
     }
     for (const EndStat& stat : stats)
         for (uint64_t player : crew) collected.values.push_back(stat.ServerValue(player));

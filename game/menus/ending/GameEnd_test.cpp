@@ -137,6 +137,8 @@ TEST_CASE("players who lose the connection during the cooking come back, help an
     crew.BeginShift();
     host.Do([] {
         FinanceManager::Credit(77, 16500, "Grace", "Reason_Deposit_Payout"); // who has left
+        FinanceManager::Credit(78, 100, "", "Reason_Deposit_Payout");        // and so has Worker 4
+        FinanceManager::Instance()->ServerNoteRoom(78, 3);
         BreakManager::Instance()->ServerBeginEndGame();
         GameObject::Find<CoopOven>()->ServerCook();
     });
@@ -192,8 +194,8 @@ TEST_CASE("players who lose the connection during the cooking come back, help an
         return names;
     };
     guest.Do([] { LocalizationManager::Instance()->SetLanguage("GERMAN"); });
-    crew.RunUntil([&] { return names(guest).size() == 3; }, 60);
-    for (const char* name : {"Grace", "Mitarbeiter 1"}) CHECK(names(guest).contains(name));
+    crew.RunUntil([&] { return names(guest).size() == 4; }, 60);
+    for (const char* name : {"Grace", "Mitarbeiter 1", "Mitarbeiter 4"}) CHECK(names(guest).contains(name));
     for (const char* name : {"Grace", "Worker 1"}) CHECK(names(host).contains(name));
     crew.Run(4);
     TakePicture(crew, guest, "end-of-three");
