@@ -17,7 +17,7 @@ void EndCredits::Build() {
             AddLine(*headingTemplate, LocalizationManager::Get(section.headingKey));
         }
         if (section.names.find_first_not_of(" \n") != std::string::npos)
-            AddLine(*namesTemplate, section.names);
+            AddLine(*namesTemplate, LocalizationManager::Get(section.names));
     }
 }
 

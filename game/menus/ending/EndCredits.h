@@ -12,7 +12,7 @@ class EndCredits : public Component {
 
 public:
     struct Section {
-        std::string headingKey, names; // a text's key; the lines as they are
+        std::string headingKey, names; // texts' keys; the second can also be a name
         RECORD(Section);
     };
     Ref<GameObject> headingTemplate, namesTemplate;

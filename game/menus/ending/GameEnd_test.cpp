@@ -15,6 +15,7 @@
 #include "game/economy/FinanceManager.h"
 #include "game/hosting/MyNetworkManager.h"
 #include "game/menus/GameMenu.h"
+#include "game/menus/ending/EndCredits.h"
 #include "game/menus/ending/EndStatRows.h"
 #include "game/menus/ending/GameEndUI.h"
 #include "game/notices/EyelidUI.h"
@@ -197,6 +198,10 @@ TEST_CASE("players who lose the connection during the cooking come back, help an
     crew.RunUntil([&] { return names(guest).size() == 4; }, 60);
     for (const char* name : {"Grace", "Mitarbeiter 1", "Mitarbeiter 4"}) CHECK(names(guest).contains(name));
     for (const char* name : {"Grace", "Worker 1"}) CHECK(names(host).contains(name));
+    CHECK(guest.Do([] { // so are the credits
+        return std::ranges::any_of(GameObject::Find<EndCredits>()->gameObject.GetAllInChildren<UiText>(),
+                                   [](UiText* line) { return *line->text == "Ein Lautsprecher"; });
+    }));
     crew.Run(4);
     TakePicture(crew, guest, "end-of-three");
 }
