@@ -426,7 +426,23 @@ TEST_CASE("put into the oven, the chicken is cooked, packed and sent off") {
     Hunt hunt;
     Chicken* chicken = hunt.Release({-5, 0.2f, -16});
     hunt.Carry(*chicken, {-3, 0, 25.6f}, {-1, 0, 0}, Key::E);
-    hunt.crew.RunUntil([&] { return !hunt.guest.Do([] { return GameObject::Find<Chicken>(); }); }, 20);
+    // It hops in by itself, and slips through the hands of anybody who regrets it.
+    hunt.crew.RunUntil(
+        [&] { return hunt.host.Do([&] { return chicken->State() == Chicken::ChickenState::Scripted; }); },
+        20);
+    Vector3 last;
+    hunt.crew.RunUntil(
+        [&] {
+            if (!hunt.guest.Do([] { return GameObject::Find<Chicken>(); })) return true;
+            last = hunt.PlaceOf(hunt.guest);
+            hunt.guest.LookAt(last);
+            hunt.guest.Tap(Key::E);
+            return false;
+        },
+        5);
+    CHECK(hunt.guest.Do([&] {
+        return Distance(last, GameObject::Find<CoopOven>()->transform.FindChild("Victim")->Position());
+    }) < 0.6f);
     for (int i = 0; i < 6; ++i) {
         hunt.crew.Run(1.9);
         TakePicture(hunt.crew, hunt.guest, fmt::format("oven-{}", i), {1.5f, 2.4f, 29.5f}, {-5.2f, 1.2f, 27});

@@ -77,11 +77,15 @@ const Transform* CoopOven::ChickenNavPoint() const {
 
 Vector3 CoopOven::ApproachCentre() const { return transform.Position(); }
 
-// From now on, the chicken shown inside stands in for it.
+// It hops in, and then the chicken shown inside stands in for it.
 void CoopOven::ServerReceiveChicken(Chicken& chicken) {
     SERVER_ONLY();
-    ServerCook();
-    Destroy(chicken.gameObject);
+    constexpr float Speed = 4, Height = 0.5f;
+    const Transform& inside = _liveChicken ? _liveChicken->transform : transform;
+    chicken.ServerLeapTo(inside.Position(), Speed, Height, [this, &chicken] {
+        ServerCook();
+        Destroy(chicken.gameObject);
+    });
 }
 
 void CoopOven::ServerCook() {
