@@ -8,6 +8,7 @@
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/testing/TemporaryFolder.h"
+#include "engine/ui/canvas/CanvasGroup.h"
 #include "game/creatures/chicken/Chicken.h"
 #include "game/creatures/chicken/ChickenBox.h"
 #include "game/creatures/chicken/ChickenPiece.h"
@@ -402,6 +403,12 @@ TEST_CASE("put down in front of the gate, the chicken gets away") {
     auto all = [&](auto condition) { return hunt.host.Do(condition) && hunt.guest.Do(condition); };
     hunt.crew.RunUntil([&] { return all([] { return GameEndController::Ending() == GameEnding::Escaped; }); },
                        20);
+    hunt.crew.Run(0.85);
+    CHECK(hunt.guest.Do([] { // a view that glided there would first pass through the player's own body
+        auto* darkness =
+            GameObject::FindById("escape-cutscene")->GetInChildren<CanvasGroup>();
+        return darkness && darkness->alpha == 1;
+    }));
     for (int i = 0; i < 6; ++i) {
         hunt.crew.Run(0.8);
         TakePicture(hunt.crew, hunt.guest, fmt::format("escape-{}", i));

@@ -78,6 +78,7 @@ TEST_CASE("a cutscene takes the view and the keys, and gives them back") {
         crew.Run(0.5);
         CHECK(host.Do([] { return CinematicSequence::AnyPlaying(); }));
         CHECK((darkness() > 0.5f) == isFar); // it fades to black, or glides
+        CHECK(darkness() < 0.9f);
         CHECK(cuts == !isFar);
         crew.Run(2);
         CHECK(cuts == 1);
