@@ -7,15 +7,19 @@
 
 COMPONENT_CLASS(ChickenEntrance) {}
 
+static bool HoldsChicken(const PlayerItemHolder& holder) {
+    return dynamic_cast<const Chicken*>(holder.CurrentItem());
+}
+
 bool ChickenEntrance::CanInteract(PlayerItemHolder& holder) {
     const auto* place = gameObject.GetInParents<IChickenDestination>();
-    return place && place->AcceptingChicken() && dynamic_cast<Chicken*>(holder.CurrentItem());
+    return place && place->AcceptingChicken() && HoldsChicken(holder);
 }
 
 // Later, the scene there speaks for itself.
-Tips::Tip ChickenEntrance::WhyNot(const PlayerItemHolder&) const {
+Tips::Tip ChickenEntrance::WhyNot(const PlayerItemHolder& holder) const {
     const auto* place = gameObject.GetInParents<IChickenDestination>();
-    return {place && place->AcceptingChicken() ? "Info_ChickenEntrance" : ""};
+    return {place && place->AcceptingChicken() && !HoldsChicken(holder) ? "Info_ChickenEntrance" : ""};
 }
 
 void ChickenEntrance::Interact(PlayerItemHolder& holder) { holder.Drop(); }

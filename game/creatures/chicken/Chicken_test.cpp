@@ -315,6 +315,11 @@ TEST_CASE("a guest throws the chicken as far as the host does") {
         hunt.crew.Run(3);
         CHECK((LastTip(hunt.guest) == "Tip_ChooseEnd") == (past > 0));
     }
+    hunt.guest.Stand({0, 0, 33}, {0, 0.5f, 37}); // a step too far from the gate
+    hunt.crew.Run(0.8);
+    hunt.guest.Tap(Key::E);
+    hunt.crew.Run(0.5);
+    CHECK(LastTip(hunt.guest) == "Info_OutOfReach");
     hunt.guest.Stand({-6, 0, -16}, {6, 2.2f, -16});
     hunt.crew.Run(0.5);
     hunt.guest.Hold(Key::Q);
@@ -405,8 +410,7 @@ TEST_CASE("put down in front of the gate, the chicken gets away") {
                        20);
     hunt.crew.Run(0.85);
     CHECK(hunt.guest.Do([] { // a view that glided there would first pass through the player's own body
-        auto* darkness =
-            GameObject::FindById("escape-cutscene")->GetInChildren<CanvasGroup>();
+        auto* darkness = GameObject::FindById("escape-cutscene")->GetInChildren<CanvasGroup>();
         return darkness && darkness->alpha == 1;
     }));
     for (int i = 0; i < 6; ++i) {
