@@ -31,7 +31,9 @@ void PlayerHUD::Awake() {
         LogError("[PlayerHUD] Two HUDs in the scene ('{}' and '{}').", other->gameObject.name,
                  gameObject.name);
     *s_instance = this;
-    if (!hudGroup) LogError("[PlayerHUD] '{}' has no HUD Group", gameObject.name);
+    if (!hudGroup) return LogError("[PlayerHUD] '{}' has no HUD Group", gameObject.name);
+    // Closed eyes have hidden it until then. Fading out, it would show up again.
+    GameEndController::PassOutCleared().Add(this, [this] { hudGroup->alpha = 0; });
 }
 
 void PlayerHUD::OnDisable() {

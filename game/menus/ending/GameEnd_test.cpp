@@ -14,6 +14,7 @@
 #include "game/daycycle/SpeedrunTimer.h"
 #include "game/economy/FinanceManager.h"
 #include "game/hosting/MyNetworkManager.h"
+#include "game/hud/PlayerHUD.h"
 #include "game/menus/GameMenu.h"
 #include "game/menus/ending/EndCredits.h"
 #include "game/menus/ending/EndStatRows.h"
@@ -67,6 +68,7 @@ TEST_CASE("the crew is thanked, falls asleep, and reads what it did") {
     auto all = [&](auto condition) { return host.Do(condition) && guest.Do(condition); };
     crew.RunUntil([&] { return host.Body()->IsAsleep() && host.Body(1)->IsAsleep(); }, 30);
     crew.RunUntil([&] { return all([] { return CinematicSequence::AnyPlaying(); }); }, 10);
+    CHECK(all([] { return GameObject::Find<PlayerHUD>()->hudGroup->alpha == 0; })); // before anything is seen
     crew.Run(2);
     CHECK(all([] { return GameEndController::Ending() == GameEnding::Cooked; }));
     CHECK(all([] { return !EyelidUI::Instance()->IsClosed(); })); // the view is elsewhere
@@ -226,6 +228,7 @@ TEST_CASE("the credits stay until the player leaves, even when the host has seen
         end(GameEnding::Cooked);
         host.Do(leave);
         crew.RunUntil([&] { return guest.Do(&CinematicSequence::AnyPlaying); }, 8);
+        CHECK(guest.Do([] { return GameObject::Find<PlayerHUD>()->hudGroup->alpha; }) == 0);
     }
     crew.RunUntil([&] { return !host.Do(&NetworkServer::IsActive); }, 5);
     crew.RunUntil([&] { return guest.Do([&] { return screen() && screen()->menu->alpha == 1; }); }, 90);
