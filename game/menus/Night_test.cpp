@@ -189,12 +189,20 @@ TEST_CASE("any crew's results fit on the screen, and go away when everybody has 
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     crew.Run(1);
+    auto hidden = [] { // how much of the players' earnings the chart covers
+        const ShiftCompleteUI& results = *GameObject::Find<ShiftCompleteUI>();
+        Vector3 chart[4], earnings[4];
+        results.graphGroup->gameObject.Get<RectTransform>()->WorldCorners(chart);
+        results.content->transform.FindChild("Rows")->gameObject.Get<RectTransform>()->WorldCorners(earnings);
+        return earnings[2].x - chart[0].x;
+    };
+    float most = -1000;
     for (const char* mode : {"busy", "solo"}) {
         host.Do([&] { ShiftSummaryManager::Instance()->ServerSimulate(mode); });
         crew.Run(3);
         TakePicture(crew, host, (std::string("results-begin-") + mode).c_str());
         host.Tap(Key::E); // in a hurry
-        crew.Run(5);
+        for (double end = crew.Now() + 5; crew.Now() < end; crew.Frame()) most = Max(most, host.Do(hidden));
         TakePicture(crew, host, (std::string("results-") + mode).c_str());
         host.Hold(Key::Space);
         crew.Run(1.5);
@@ -202,6 +210,7 @@ TEST_CASE("any crew's results fit on the screen, and go away when everybody has 
         crew.Run(1);
         CHECK_FALSE(host.Do([] { return ShiftSummaryManager::Instance()->IsPresented(); }));
     }
+    CHECK(most < 0);
     CHECK(host.Player()->balanceCents == 2000);
 
     // A modified host could claim that a shift took years.

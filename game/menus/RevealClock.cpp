@@ -14,11 +14,11 @@ Routine RevealClock::Play(float seconds, std::function<void(float share)> step) 
     if (step) step(1);
 }
 
-Routine RevealClock::Pop(CanvasGroup& group) {
-    constexpr float Seconds = 0.32f, Overshoot = 0.18f;
+Routine RevealClock::Pop(CanvasGroup& group, float overshoot) {
+    constexpr float Seconds = 0.32f;
     group.gameObject.SetActive(true);
     co_await Play(Seconds, [&](float share) {
         group.alpha = Min(1, 2 * share);
-        group.transform.SetLocalScale(Vector3::One() * (1 + Overshoot * Sin(share * Pi)));
+        group.transform.SetLocalScale(Vector3::One() * (1 + overshoot * Sin(share * Pi)));
     });
 }

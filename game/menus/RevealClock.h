@@ -19,5 +19,5 @@ public:
     float Scale() const { return pacing / speed; } // for tweens that start now
     Routine Wait(float seconds) { return Play(seconds, nullptr); }
     Routine Play(float seconds, std::function<void(float share)> step);
-    Routine Pop(CanvasGroup& group); // appears, overshooting its size a little
+    Routine Pop(CanvasGroup& group, float overshoot = 0.18f); // appears, a little too large at first
 };

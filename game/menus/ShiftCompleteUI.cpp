@@ -215,7 +215,7 @@ Routine ShiftCompleteUI::RevealRows() {
 }
 
 Routine ShiftCompleteUI::DrawGraph() {
-    co_await _clock.Pop(*graphGroup);
+    co_await _clock.Pop(*graphGroup, 0.04f); // more would cover what the players earned
     if (timelapse) co_await _clock.Play(0.4f, [this](float share) { timelapse->SetVisibility(share); });
     _graphSound = SoundFX::PlayLoop(graphLoop);
     co_await _clock.Play(3.4f, [this](float share) { SetDrawProgress(share); });
