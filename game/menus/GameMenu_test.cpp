@@ -274,6 +274,10 @@ TEST_CASE("a game with others keeps running behind the menu, where the host can 
             if (item->Player()->NetId() == rude.Player()->NetId())
                 item->transform.FindChild("Kick")->gameObject.name = "Rude";
     });
+    for (const char* way : {"dpad/up", "dpad/up", "dpad/down"}) // left and right set the volume beside it
+        for (bool presses : {true, false}) host.Press(way, presses), crew.Run(0.1);
+    CHECK(host.Do([] { return EventSystem::Current()->Selected()->name; }) == "Rude");
+    host.MoveMouse({5, 0});
     for (int hit = 0; hit < 3; ++hit) click("Rude");
     crew.RunUntil([&] { return !rude.Error().empty(); }, 5);
     CHECK(rude.Error() == "Error_Kicked");

@@ -97,12 +97,11 @@ TEST_CASE("a menu works with the mouse, the keyboard, a gamepad and a finger") {
     CHECK(menu.clicks == "Join a crew. New shift. ");
     CHECK(EventSystem::Current()->Module()->submit->ActiveControl()->device.layout.Is("Gamepad"));
 
-    // A held direction repeats after a while.
+    // A held direction repeats after a while, and not because a thumb trembles.
     menu.Press("dpad/up");
-    menu.pad.Set("leftStick", {0, -1});
-    menu.Frame();
+    for (float tilt : {-0.54f, -0.51f, -0.54f, -1.0f}) menu.pad.Set("leftStick", {0, tilt}), menu.Frame();
     CHECK(menu.Selected() == "New shift");
-    menu.Frame(28);
+    menu.Frame(25);
     CHECK(menu.Selected() == "Quit");
     menu.pad.Set("leftStick", {0, 0});
 

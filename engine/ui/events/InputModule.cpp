@@ -182,10 +182,11 @@ void InputModule::ProcessPointer(EventSystem& system, Pointer& pointer) {
 void InputModule::ProcessNavigation(EventSystem& system) {
     Ref<GameObject> selected = system.Selected();
 
-    // A direction counts when it starts, and then repeatedly while it is held.
+    // A direction counts when it starts, and then repeatedly while it is held, even by a thumb that trembles.
     Vector2 wanted = move->VectorWithTaps();
-    int direction = -1;
-    if (Max(Abs(wanted.x), Abs(wanted.y)) > PressPoint) {
+    const float tilt = Max(Abs(wanted.x), Abs(wanted.y));
+    int direction = tilt > ReleasePoint ? _heldDirection : -1;
+    if (tilt > PressPoint) {
         bool across = Abs(wanted.x) > Abs(wanted.y);
         direction = int(across ? (wanted.x < 0 ? MoveDirection::Left : MoveDirection::Right)
                                : (wanted.y < 0 ? MoveDirection::Down : MoveDirection::Up));
