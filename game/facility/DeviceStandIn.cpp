@@ -8,10 +8,18 @@
 
 COMPONENT_CLASS(DeviceStandIn) { FIELDS(devices, tip); }
 
+// Doors have one on each side, and players mean the one on their own. Of two side by side, they mean the one that they
+// aim at.
 Interactable& DeviceStandIn::Meant() const {
-    Vector3 here = Player::Local() ? Player::Local()->WorldPosition() : transform.Position();
+    const Player* player = Player::Local();
+    if (!player) return *devices.front();
+    const PlayerAim& aim = player->GetItemHolder()->Aim();
+    const AimTarget& target = aim.Target(); // to which a press refers, even if the view has moved on
+    Vector3 place = target.thing ? target.point : aim.LooksAt();
+    if (Dot(devices.front()->transform.Forward(), devices.back()->transform.Forward()) < 0)
+        place = player->WorldPosition();
     return **std::ranges::min_element(devices, {}, [&](const Ref<Interactable>& device) {
-        return Distance(device->transform.Position(), here);
+        return Distance(device->transform.Position(), place);
     });
 }
 

@@ -1,6 +1,6 @@
 // Things that players mistake for a device: a door for the badge reader next to it, a sign for the button below.
-// Pressing there uses the device, or the nearest of several. Without a device, it says how it opens, or what it is
-// for.
+// Pressing there uses the device, or the one that is meant of several. Without a device, it says how it opens, or what
+// it is for.
 #pragma once
 
 #include "game/player/Interactable.h"

@@ -5,7 +5,9 @@
 #include "engine/physics/Collider.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
+#include "game/facility/BadgeReader.h"
 #include "game/facility/DeviceStandIn.h"
+#include "game/facility/PushButton.h"
 #include "game/facility/QuartersDoor.h"
 #include "game/facility/QuartersRoom.h"
 #include "game/facility/SwingDoor.h"
@@ -176,9 +178,26 @@ TEST_CASE("pressing at a door uses what opens it, or explains how") {
     press(host.Do([]() -> GameObject& { return Find("office-door"); }), {15, 0, 4}, AStepAway);
     CHECK(answer() == "Info_OutOfReach");
 
+    int outside = 0; // whoever stands in the door's frame is past its buttons
+    host.Do([&] {
+        auto* button = GameObject::FindById("office-door")->transform.FindChild("OuterButton");
+        button->gameObject.Get<PushButton>()->OnPressed.AddStatic(&outside, [&] { ++outside; });
+    });
+    press(host.Do([]() -> GameObject& { return Find("office-door"); }), {15, 0, 4}, 0.35f);
+    CHECK(outside == 1);
+
     QuartersDoor& own = *host.Do([] { return QuartersRoom::Get(0)->Door(); });
-    press(own.gameObject, host.Do([] { return QuartersRoom::Get(0)->SpawnPoint()->Position(); }));
-    CHECK(host.Do([&] { return own.IsOpen(); }));
+    for (auto [name, side] : {std::pair("OuterReader", -1), {"InnerReader", 1}}) {
+        CAPTURE(side);
+        auto& reader = host.Do(
+            [&]() -> BadgeReader& { return *own.transform.FindChild(name)->gameObject.Get<BadgeReader>(); });
+        press(own.gameObject, host.Do([&] { return own.transform.ToWorldPoint({0, 0, float(side)}); }));
+        CHECK(reader.HasBadge());
+        CHECK(host.Do([&] { return own.IsOpen(); }));
+        host.Do([&] { reader.ServerRemoveBadge(true); });
+        crew.RunUntil([&] { return host.Do([&] { return !own.IsOpen(); }); }, 20);
+        crew.Run(2); // it shuts
+    }
 
     host.Do([&] { // both need two hands, and there are two pockets, but the day begins all the same
         auto& hands = *host.Body()->gameObject.Get<NetworkItemSync>();

@@ -54,6 +54,37 @@ TEST_CASE("two badges transfer whole dollars, and removing one stops the transfe
     CHECK(balances() == std::pair(0, 5045));
 }
 
+TEST_CASE("a badge goes into the half of the transfer machine that its owner aims at") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.Run(1);
+    auto& machine =
+        host.Do([]() -> GameObject& { return GameObject::Find<BalanceTransferMachine>()->gameObject; });
+    auto at = [&](Vector3 place) { return host.Do([&] { return machine.transform.ToWorldPoint(place); }); };
+    struct {
+        const char* reader;
+        float aimed;
+    } halves[] = {{"SenderReader", 0.3f}, {"ReceiverReader", -0.3f}};
+    for (auto [name, aimed] : halves)
+        for (float stands : {-0.8f, 0.8f}) {
+            CAPTURE(name);
+            CAPTURE(stands);
+            BadgeReader& reader = host.Do([&]() -> BadgeReader& {
+                return *machine.transform.FindChild(name)->gameObject.Get<BadgeReader>();
+            });
+            host.Stand(at({stands, 0, 1.4f}), at({aimed, 1.15f, 0.37f}));
+            crew.Run(0.8);
+            host.Tap(Key::E);
+            crew.Run(1);
+            CHECK(reader.HasBadge());
+            host.Do([&] {
+                for (BadgeReader* each : machine.GetAllInChildren<BadgeReader>())
+                    each->ServerRemoveBadge(true);
+            });
+            crew.Run(1);
+        }
+}
+
 TEST_CASE("the balance machine shows the badge's account") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
