@@ -197,7 +197,8 @@ void CharacterMotor::Ride(float deltaTime) {
 
 // Characters in the same place separate gently and don't stop each other. Each sees the other where it was a
 // moment ago, so two running into each other would bounce back and forth. A head that a character stands on
-// does lift it, though.
+// does lift it, though. What it can push makes way itself: a tool that tips up between its legs doesn't throw it
+// into the air.
 void CharacterMotor::LeaveOverlaps() {
     LookAround(baseVelocity * Time::FixedDelta);
     if (!solvesMovement) return;
@@ -206,7 +207,8 @@ void CharacterMotor::LeaveOverlaps() {
         Collider* collider;
         if (!_around.Overlap(CapsuleAt(_position), way, collider)) return;
         float distance = Gap - way.distance;
-        if (Abs(Dot(way.normal, Up())) < 0.7f && collider->gameObject.Get<CharacterMotor>()) {
+        bool isBeside = Abs(Dot(way.normal, Up())) < 0.7f;
+        if (CanPush(*collider) || (isBeside && collider->gameObject.Get<CharacterMotor>())) {
             _around.Remove(collider);
             distance = Min(distance, GiveWaySpeed * Time::FixedDelta);
         }
@@ -329,9 +331,9 @@ void CharacterMotor::Move(Vector3 way) {
         CharacterHit report = Report(hit);
         Ask("OnMovementHit", [&](MotorController& to) { to.OnMovementHit(report); });
 
-        // A thing that it can push isn't a step.
-        Rigidbody* body = hit.collider->Body();
-        bool gives = body && !body->IsKinematic() && body->mass < mass / 2;
+        // A thing that it can push isn't a step, unless it lies flat: the capsule would press it into the floor.
+        constexpr float Flat = 0.12f;
+        bool gives = CanPush(*hit.collider) && Dot(hit.collider->GetBounds().max - _position, up) > Flat;
         if (_ground.isStable && !gives) {
             // On foot, slopes only change the direction. An edge isn't a slope, whatever angle the capsule
             // meets it at.
@@ -403,6 +405,11 @@ bool CharacterMotor::ClimbStep(Vector3& way, Vector3 wall) {
     _position = over + up * (Gap - drop);
     way = ProjectOnPlane(way, up) - forward * onward;
     return true;
+}
+
+bool CharacterMotor::CanPush(const Collider& thing) const {
+    const Rigidbody* body = thing.Body();
+    return body && !body->IsKinematic() && body->mass < mass / 2;
 }
 
 // Both continue at their common speed. Returns the character's, towards the body.

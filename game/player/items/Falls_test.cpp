@@ -71,6 +71,30 @@ TEST_CASE("a tool that lands on its end falls over") {
     }
 }
 
+TEST_CASE("what lies flat on the floor holds nobody up, not even the host") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.AwaitWorlds();
+    constexpr Vector3 Place{-30, 0, 2};
+    for (const char* path : {"Tools/Hammer", "Tools/Wrench", "Tools/Dynamite", "Items/Pill"}) {
+        CAPTURE(path);
+        host.Stand(Place + Vector3(0, 0, 2.5f), Place);
+        GameObject& thing = host.Do([&]() -> GameObject& {
+            GameObject& made = Instantiate(*Assets::LoadTemplate(std::string("Prefabs/") + path),
+                                           Place + Vector3(0, 0.15f, 0), Quaternion::Euler(0, 90, 90));
+            NetworkServer::Spawn(made);
+            made.Get<Rigidbody>()->SetKinematic(false);
+            return made;
+        });
+        crew.Run(2);
+        host.Hold(Key::W);
+        crew.Run(1.1);
+        CHECK(host.Body()->transform.Position().z < Place.z - 0.9f); // 1.1 m past the place without it
+        host.Release(Key::W);
+        host.Do([&] { Destroy(thing); });
+    }
+}
+
 TEST_CASE("nothing falls to where nobody can fetch it") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();

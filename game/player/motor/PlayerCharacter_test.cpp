@@ -139,6 +139,18 @@ TEST_CASE("when a jump counts") {
     }
 }
 
+TEST_CASE("a loose thing that tips up under a character doesn't lift it") {
+    Course course;
+    SmallWorld::Free(course.Box({0, 0.13f, 0}, {0.4f, 0.24f, 0.4f})).mass = 2;
+    course.Put({0, 0.01f, 0});
+    float highest = 0;
+    for (int i = 0; i < 25; ++i) {
+        course.Go(0.02f);
+        highest = Max(highest, course.Position().y);
+    }
+    CHECK(highest < 0.05f);
+}
+
 TEST_CASE("stairs, slopes and low ceilings") {
     Course course;
     course.input.move = {0, 1};
