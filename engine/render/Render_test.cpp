@@ -364,11 +364,15 @@ TEST_CASE("a card that only waits for the processor draws as sharp as it can, an
                                       [] { std::this_thread::sleep_for(std::chrono::milliseconds(30)); });
 
     Quality::Current().pictureTime = 0.025;
-    for (int milliseconds : {0, 15}) {
+    auto next = [&](float sharpness, int milliseconds) {
+        Quality::Current().sharpness = sharpness;
         longer = std::chrono::milliseconds(milliseconds);
         for (size_t i = 0; i <= Sharpness::PicturesToLookAt; ++i) studio.peer.Frame(0.02);
-        CHECK((Quality::Current().sharpness < 1) == (milliseconds > 0));
-    }
+        return Quality::Current().sharpness;
+    };
+    CHECK(next(1, 0) == 1);
+    CHECK(next(1, 15) < 1);
+    CHECK(next(0.5f, 2) > 0.5f); // after something that was too much for the card
     std::tie(device.isSoftware, glBeginQuery, glEndQuery, glGetQueryObjectuiv, glGetQueryObjectui64v) = real;
 }
 

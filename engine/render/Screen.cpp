@@ -52,7 +52,7 @@ void AdaptSharpness(double seconds) {
 // A card draws while the processor goes on, so its time is known some frames later, and until then no other
 // picture is measured. Some of that time it may only wait for the processor, where fewer pixels don't help. Or it may
 // still be busy with the last picture. So most of the processor's time counts, but never so much that it alone would
-// make the picture less sharp.
+// make the picture less sharp, or keep it so.
 bool StartCardTimer() {
     PeerScreen& screen = *s_screen;
     GpuScope gpu;
@@ -62,7 +62,7 @@ bool StartCardTimer() {
         glGetQueryObjectuiv(screen.cardTimer, GL_QUERY_RESULT_AVAILABLE, &isKnown);
         if (!isKnown) return false;
         glGetQueryObjectui64v(screen.cardTimer, GL_QUERY_RESULT, &nanoseconds);
-        double counted = 0.7 * std::min(screen.orderingTime, Quality::Current().pictureTime);
+        double counted = 0.6 * std::min(screen.orderingTime, Quality::Current().pictureTime);
         AdaptSharpness(std::max(double(nanoseconds) / 1e9 - screen.orderingTime + counted, 0.0));
     } else {
         glGenQueries(1, &screen.cardTimer);
