@@ -243,6 +243,37 @@ TEST_CASE("what the machine doesn't buy, or only with a badge, can be taken off 
     CHECK_FALSE(bucket.holder);
 }
 
+TEST_CASE("buckets that come in quick succession don't push each other off the belt") {
+    Crew<Seller> crew(1);
+    Seller& host = crew.Host();
+    Seller& guest = crew.Join({.delay = 0.04});
+    crew.RunUntil([&] { return guest.InWorld(); }, 30);
+    auto at = [&](Vector3 local) {
+        return host.Do([&] { return host.Machine().transform.ToWorldPoint(local); });
+    };
+    host.Do([&] { host.Reader().ServerInsertBadge(*host.Body(), 0); });
+    for (Seller* seller : {&host, &guest}) {
+        float along = seller == &host ? 1.5f : 2.3f;
+        seller->Stand(at({along, 0, 2.1f}), at({1.8f, 0.7f, 0.62f}));
+    }
+    crew.Run(1);
+    for (int i = 0; i < 4; ++i) {
+        host.Do([&] {
+            GameObject& bucket =
+                Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Bucket"), at({1.8f, 0, 5}), {});
+            NetworkServer::Spawn(bucket);
+            auto* item = bucket.Get<HeldItem>();
+            item->ApplyItemSaveData({{"hasType", "True"}, {"lockedType", "1"}, {"units", "10"}});
+            host.Body(i % 2)->gameObject.Get<NetworkItemSync>()->ServerPutInHands(item);
+        });
+        crew.Run(0.2);
+        (i % 2 == 0 ? host : guest).Tap(Key::E);
+        crew.Run(0.1);
+    }
+    crew.Run(12);
+    CHECK(host.Player()->balanceCents == 2000 + 4 * 1500);
+}
+
 TEST_CASE("emptied buckets wait side by side on the belt, visible and easy to take") {
     Crew<Seller> crew(1);
     Seller& host = crew.Host();

@@ -94,10 +94,27 @@ bool MachineIntake::LiesAt(const Ref<GameObject>& place, bool isGoods) const {
     });
 }
 
+// On top of whatever waits there: two things in one place would throw each other off the belt.
+Vector3 MachineIntake::PlaceFor(const HeldItem& item) const {
+    constexpr float Clearance = 0.2f, Step = 0.1f, Highest = 1;
+    static const uint32_t items = Layers::Mask({"Items"});
+    const Bounds room = item.gameObject.GetInChildren<Collider>()->GetBounds();
+    const Vector3 toMiddle = room.Center() - item.transform.Position();
+    auto isTaken = [&](Vector3 place) {
+        Collider* found[16];
+        size_t count = Physics::OverlapBox(place + toMiddle, room.Size() / 2, {}, found, items);
+        return std::ranges::any_of(std::span(found, count), [&](const Collider* each) {
+            return each->gameObject.GetInParents<HeldItem>() != &item;
+        });
+    };
+    Vector3 place = belt->transform.Position() + Vector3::Up() * Clearance;
+    for (float height = 0; height < Highest && isTaken(place); height += Step) place.y += Step;
+    return place;
+}
+
 // First the player's badge, then the goods.
 void MachineIntake::Interact(PlayerItemHolder& holder) {
     if (WantsBadgeOf(holder)) return reader->Interact(holder);
-    constexpr float Clearance = 0.2f;
-    holder.PutDown(belt->transform.Position() + Vector3::Up() * Clearance);
+    holder.PutDown(PlaceFor(*holder.CurrentItem()));
     if (!shreds && reader->SignedInPlayer() != holder.GetPlayer()) Tips::Show("Tip_DepositPayout");
 }

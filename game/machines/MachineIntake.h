@@ -29,6 +29,7 @@ private:
     bool IsNear(const PlayerItemHolder& holder) const;
     bool IsExitMeant(const PlayerItemHolder& holder) const;
     bool LiesAt(const Ref<GameObject>& place, bool isGoods) const;
+    Vector3 PlaceFor(const HeldItem& item) const;
 
     // Set in content.
     Ref<GameObject> belt, exit; // some don't return anything
