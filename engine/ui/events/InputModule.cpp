@@ -194,7 +194,7 @@ void InputModule::ProcessNavigation(EventSystem& system) {
     double now = Time::Unscaled();
     bool begins = direction != _heldDirection || move->WasPressed();
     _heldDirection = direction;
-    if (direction >= 0 && (begins || now >= _nextMove)) {
+    if (tilt > PressPoint && (begins || now >= _nextMove)) {
         _nextMove = now + (begins ? FirstRepeat : NextRepeats);
         MoveEvent event{MoveDirection(direction), move->ActiveControl()};
         if (selected)
