@@ -453,7 +453,7 @@ TEST_CASE("put into the oven, the chicken is cooked, packed and sent off") {
         5);
     CHECK(hunt.guest.Do([&] {
         return Distance(last, GameObject::Find<CoopOven>()->transform.FindChild("Victim")->Position());
-    }) < 0.6f);
+    }) < 0.15f);
     for (int i = 0; i < 6; ++i) {
         hunt.crew.Run(1.9);
         TakePicture(hunt.crew, hunt.guest, fmt::format("oven-{}", i), {1.5f, 2.4f, 29.5f}, {-5.2f, 1.2f, 27});

@@ -82,10 +82,15 @@ void CoopOven::ServerReceiveChicken(Chicken& chicken) {
     SERVER_ONLY();
     constexpr float Speed = 4, Height = 0.5f;
     const Transform& inside = _liveChicken ? _liveChicken->transform : transform;
-    chicken.ServerLeapTo(inside.Position(), Speed, Height, [this, &chicken] {
-        ServerCook();
-        Destroy(chicken.gameObject);
-    });
+    chicken.ServerLeapTo(inside.Position(), Speed, Height,
+                         [this, &chicken] { StartRoutine(ServerCookOnceSeen(&chicken)); });
+}
+
+// The other peers see it arrive a little later.
+Routine CoopOven::ServerCookOnceSeen(Ref<Chicken> chicken) {
+    co_await Seconds{0.25};
+    ServerCook();
+    if (chicken) Destroy(chicken->gameObject);
 }
 
 void CoopOven::ServerCook() {

@@ -46,6 +46,7 @@ private:
     };
     void Ramp(Level& level, float target, float seconds, float delay = 0, std::function<void()> done = {});
 
+    Routine ServerCookOnceSeen(Ref<Chicken> chicken);
     void RpcCook();
     Routine Sequence();
     Routine SwapLater();
