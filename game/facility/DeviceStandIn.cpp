@@ -13,11 +13,8 @@ COMPONENT_CLASS(DeviceStandIn) { FIELDS(devices, tip); }
 Interactable& DeviceStandIn::Meant() const {
     const Player* player = Player::Local();
     if (!player) return *devices.front();
-    const PlayerAim& aim = player->GetItemHolder()->Aim();
-    const AimTarget& target = aim.Target(); // to which a press refers, even if the view has moved on
-    Vector3 place = target.thing ? target.point : aim.LooksAt();
-    if (Dot(devices.front()->transform.Forward(), devices.back()->transform.Forward()) < 0)
-        place = player->WorldPosition();
+    const bool isBetween = Dot(devices.front()->transform.Forward(), devices.back()->transform.Forward()) < 0;
+    Vector3 place = isBetween ? player->WorldPosition() : player->GetItemHolder()->Aim().LookedAt();
     return **std::ranges::min_element(devices, {}, [&](const Ref<Interactable>& device) {
         return Distance(device->transform.Position(), place);
     });

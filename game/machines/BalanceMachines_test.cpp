@@ -85,6 +85,28 @@ TEST_CASE("a badge goes into the half of the transfer machine that its owner aim
         }
 }
 
+TEST_CASE("on slow machines, too, players who see the free half of the transfer machine can use it at once") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    PlayingMember& guest = crew.Join();
+    crew.RunUntil([&] { return guest.InWorld(); }, 30);
+    crew.frameSeconds = 1 / 15.0;
+    auto& machine =
+        host.Do([]() -> GameObject& { return GameObject::Find<BalanceTransferMachine>()->gameObject; });
+    auto at = [&](Vector3 place) { return host.Do([&] { return machine.transform.ToWorldPoint(place); }); };
+    auto reader = [&](const char* name) -> BadgeReader& {
+        return *machine.transform.FindChild(name)->gameObject.Get<BadgeReader>();
+    };
+    host.Do([&] { reader("SenderReader").ServerInsertBadge(*host.Body(), 0); });
+    guest.Stand(at({-0.5f, 0, 1.4f}), at({1.3f, 0, 0.6f}));
+    crew.Run(1);
+    guest.LookAt(at({-0.3f, 1.15f, 0.37f}));
+    crew.Frame();
+    guest.Tap(Key::E);
+    crew.Run(1);
+    CHECK(host.Do([&] { return reader("ReceiverReader").HasBadge(); }));
+}
+
 TEST_CASE("the balance machine shows the badge's account") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();

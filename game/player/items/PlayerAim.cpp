@@ -175,6 +175,7 @@ Vector3 PlayerAim::LooksAt() const {
 }
 
 void PlayerAim::Decide() {
+    _lookedAt = LooksAt();
     _target = FindTarget();
     if (_target.item) _offered = _target.item, _offeredAt = Time::Now();
     if (!_target.item || _target.item == _letGo) _letGo = nullptr; // there is no other one

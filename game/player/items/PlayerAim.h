@@ -36,7 +36,8 @@ public:
     Vector3 origin;
 
     const AimTarget& Target() const { return _target; }
-    Vector3 LooksAt() const;             // the place, even out of reach
+    Vector3 LookedAt() const { return _lookedAt; } // the place, when the target was chosen
+    Vector3 LooksAt() const;                       // and now, even out of reach
     bool IsHunting() const;              // something nearby runs away, even if out of reach or sight
     bool CanStepTo(Vector3 place) const; // until it is within reach
 
@@ -72,6 +73,7 @@ private:
 
     PlayerItemHolder& _hands;
     AimTarget _target;
+    Vector3 _lookedAt;
     Ref<HeldItem> _offered; // the last one that could be taken
     double _offeredAt = 0;
     Ref<HeldItem> _letGo;
