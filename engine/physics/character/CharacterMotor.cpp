@@ -16,6 +16,7 @@
 #include "engine/physics/CapsuleCollider.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/physics/Simulation.h"
+#include "engine/physics/SphereCollider.h"
 #include "engine/physics/character/Characters.h"
 #include "engine/physics/character/Mover.h"
 
@@ -197,8 +198,8 @@ void CharacterMotor::Ride(float deltaTime) {
 
 // Characters in the same place separate gently and don't stop each other. Each sees the other where it was a
 // moment ago, so two running into each other would bounce back and forth. A head that a character stands on
-// does lift it, though. What it can push makes way itself: a tool that tips up between its legs doesn't throw it
-// into the air.
+// does lift it, though. So does a thing that it stands on; but a tool that tips up between its legs gives way
+// instead of throwing it into the air.
 void CharacterMotor::LeaveOverlaps() {
     LookAround(baseVelocity * Time::FixedDelta);
     if (!solvesMovement) return;
@@ -207,8 +208,9 @@ void CharacterMotor::LeaveOverlaps() {
         Collider* collider;
         if (!_around.Overlap(CapsuleAt(_position), way, collider)) return;
         float distance = Gap - way.distance;
-        bool isBeside = Abs(Dot(way.normal, Up())) < 0.7f;
-        if (CanPush(*collider) || (isBeside && collider->gameObject.Get<CharacterMotor>())) {
+        float lift = Dot(way.normal, Up());
+        bool tipsUp = lift > 0.1f && CanPush(*collider) && HeightOf(*collider) > 0.08f;
+        if (tipsUp || (Abs(lift) < 0.7f && collider->gameObject.Get<CharacterMotor>())) {
             _around.Remove(collider);
             distance = Min(distance, GiveWaySpeed * Time::FixedDelta);
         }
@@ -332,8 +334,10 @@ void CharacterMotor::Move(Vector3 way) {
         Ask("OnMovementHit", [&](MotorController& to) { to.OnMovementHit(report); });
 
         // A thing that it can push isn't a step, unless it lies flat: the capsule would press it into the floor.
+        // A ball, however small, would roll away under the character's feet.
         constexpr float Flat = 0.12f;
-        bool gives = CanPush(*hit.collider) && Dot(hit.collider->GetBounds().max - _position, up) > Flat;
+        bool isBall = dynamic_cast<SphereCollider*>(hit.collider);
+        bool gives = CanPush(*hit.collider) && (isBall || HeightOf(*hit.collider) > Flat);
         if (_ground.isStable && !gives) {
             // On foot, slopes only change the direction. An edge isn't a slope, whatever angle the capsule
             // meets it at.
@@ -410,6 +414,11 @@ bool CharacterMotor::ClimbStep(Vector3& way, Vector3 wall) {
 bool CharacterMotor::CanPush(const Collider& thing) const {
     const Rigidbody* body = thing.Body();
     return body && !body->IsKinematic() && body->mass < mass / 2;
+}
+
+// Above the character's feet.
+float CharacterMotor::HeightOf(const Collider& thing) const {
+    return Dot(thing.GetBounds().max - _position, Up());
 }
 
 // Both continue at their common speed. Returns the character's, towards the body.

@@ -86,6 +86,7 @@ private:
     void AddTouchedWalls(Vector3& way, Vector3 wish, std::span<Vector3> walls, size_t& count) const;
     bool ClimbStep(Vector3& way, Vector3 wall);
     bool CanPush(const Collider& thing) const;
+    float HeightOf(const Collider& thing) const;
     float PushBody(const Surroundings::Hit& hit);
     CharacterHit Report(const Surroundings::Hit& hit);
     bool IsWalkable(Vector3 normal) const;

@@ -95,6 +95,39 @@ TEST_CASE("what lies flat on the floor holds nobody up, not even the host") {
     }
 }
 
+TEST_CASE("an egg underfoot doesn't throw the host back") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.AwaitWorlds();
+    constexpr Vector3 Place{-30, 0, 2};
+    float back = 0;
+    for (float start : {2.5f, 2.52f, 2.54f, 2.56f, 2.58f, 2.6f}) {
+        host.Stand(Place + Vector3(0, 0, start), Place + Vector3(0, 1.6f, 0));
+        GameObject& egg = host.Do([&]() -> GameObject& {
+            GameObject& made = Instantiate(*Assets::LoadTemplate("Prefabs/Items/Egg"),
+                                           Place + Vector3(0, 0.25f, 0), Quaternion::Euler(0, 0, 90));
+            NetworkServer::Spawn(made);
+            made.Get<Rigidbody>()->SetKinematic(false);
+            return made;
+        });
+        crew.Run(1.2);
+        host.Hold(Key::W);
+        host.Hold(Key::LeftShift);
+        float farthest = 100;
+        for (double end = crew.Now() + 1.2; crew.Now() < end;) {
+            crew.Frame();
+            float z = host.Body()->transform.Position().z;
+            farthest = Min(farthest, z);
+            back = Max(back, z - farthest);
+        }
+        host.Release(Key::W);
+        host.Release(Key::LeftShift);
+        host.Do([&] { Destroy(egg); });
+        crew.Run(0.1);
+    }
+    CHECK(back < 0.05f);
+}
+
 TEST_CASE("nothing falls to where nobody can fetch it") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();

@@ -151,6 +151,21 @@ TEST_CASE("a loose thing that tips up under a character doesn't lift it") {
     CHECK(highest < 0.05f);
 }
 
+TEST_CASE("loose things carry whoever stands on them, on a lift too") {
+    Course course;
+    Tram& lift = GameObject::Create("Lift").Add<Tram>();
+    lift.gameObject.Add<BoxCollider>().SetBox({0, -0.5f, 0}, {4, 1, 4});
+    lift.transform.SetPosition({0, 5, 0});
+    SmallWorld::Free(course.Box({0, 5.15f, 0}, {0.5f, 0.3f, 0.5f})).mass = 2;
+    course.Put({0.05f, 5.32f, 0});
+    course.Go(0.5);
+    for (float speed : {1.0f, -1.0f}) {
+        lift.speed.y = speed;
+        course.Go(1);
+        CHECK(course.Position().y > lift.transform.Position().y + 0.25f);
+    }
+}
+
 TEST_CASE("stairs, slopes and low ceilings") {
     Course course;
     course.input.move = {0, 1};
