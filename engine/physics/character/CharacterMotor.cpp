@@ -364,7 +364,10 @@ void CharacterMotor::Move(Vector3 way) {
         float pushing = PushBody(hit);
         way = Slide(wish, {walls, wallCount}, _ground.isStable);
         if (_ground.isStable) AddTouchedWalls(way, wish, walls, wallCount);
-        baseVelocity = Slide(speed, {walls, wallCount}, _ground.isStable) - hit.normal * pushing;
+        baseVelocity = Slide(speed, {walls, wallCount}, _ground.isStable);
+        // Walls that count as upright have left some of its speed towards whatever it pushes.
+        float towards = Max(-Dot(baseVelocity, hit.normal), 0);
+        baseVelocity -= hit.normal * Max(pushing - towards, 0);
     }
 }
 

@@ -4,6 +4,7 @@
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Rigidbody.h"
+#include "engine/physics/character/CharacterMotor.h"
 #include "engine/render/MeshRenderer.h"
 #include "game/player/Player.h"
 #include "game/player/items/HeldItem.h"
@@ -92,6 +93,45 @@ TEST_CASE("what lies flat on the floor holds nobody up, not even the host") {
         CHECK(host.Body()->transform.Position().z < Place.z - 0.9f); // 1.1 m past the place without it
         host.Release(Key::W);
         host.Do([&] { Destroy(thing); });
+    }
+}
+
+TEST_CASE("a heap of tools doesn't make the host any faster") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.AwaitWorlds();
+    constexpr Vector3 Place{-30, 0, 2};
+    for (int heap = 0; heap < 12; ++heap) {
+        CAPTURE(heap);
+        host.Stand(Place + Vector3(0, 0, 2.5f), Place);
+        std::vector<Ref<GameObject>> chisels;
+        host.Do([&] {
+            const GameObject& chisel = *Assets::LoadTemplate("Prefabs/Tools/Chisel");
+            for (int i = 0; i < 15; ++i) {
+                Vector3 offset{float(i % 5 - 2) * 0.14f + float(heap) * 0.02f, 0.1f + float(i) * 0.02f,
+                               float(i / 5) * -0.45f};
+                Quaternion turn = Quaternion::Euler(0, float(heap * 47 + i * 61), heap % 2 ? 90 : 0);
+                GameObject& made = Instantiate(chisel, Place + offset, turn);
+                NetworkServer::Spawn(made);
+                made.Get<Rigidbody>()->SetKinematic(false);
+                chisels.push_back(&made);
+            }
+        });
+        crew.Run(1.6);
+        host.Hold(Key::W);
+        host.Hold(Key::LeftShift);
+        float fastest = 0;
+        for (double end = crew.Now() + 1.4; crew.Now() < end;) {
+            crew.Frame();
+            fastest = Max(fastest, host.Body()->gameObject.Get<CharacterMotor>()->Velocity().Length());
+        }
+        host.Release(Key::W);
+        host.Release(Key::LeftShift);
+        CHECK(fastest < 7); // they run at 4.8
+        host.Do([&] {
+            for (const Ref<GameObject>& each : chisels) Destroy(*each);
+        });
+        crew.Run(0.3);
     }
 }
 
