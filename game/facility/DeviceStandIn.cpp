@@ -1,6 +1,8 @@
 #include "game/facility/DeviceStandIn.h"
 
 #include "engine/objects/GameObject.h"
+#include "game/facility/BadgeReader.h"
+#include "game/facility/IdBadge.h"
 #include "game/player/Player.h"
 #include "game/player/items/PlayerItemHolder.h"
 
@@ -9,15 +11,21 @@
 COMPONENT_CLASS(DeviceStandIn) { FIELDS(devices, tip); }
 
 // Doors have one on each side, and players mean the one on their own. Of two side by side, they mean the one that they
-// aim at.
+// aim at, or else the one that has their badge.
 Interactable& DeviceStandIn::Meant() const {
     const Player* player = Player::Local();
     if (!player) return *devices.front();
+    PlayerItemHolder& hands = *player->GetItemHolder();
     const bool isBetween = Dot(devices.front()->transform.Forward(), devices.back()->transform.Forward()) < 0;
-    Vector3 place = isBetween ? player->WorldPosition() : player->GetItemHolder()->Aim().LookedAt();
-    return **std::ranges::min_element(devices, {}, [&](const Ref<Interactable>& device) {
+    Vector3 place = isBetween ? player->WorldPosition() : hands.Aim().LookedAt();
+    Interactable& nearest = **std::ranges::min_element(devices, {}, [&](const Ref<Interactable>& device) {
         return Distance(device->transform.Position(), place);
     });
+    const IdBadge* badge = IdBadge::Of(hands);
+    if (isBetween || !badge || !badge->CurrentReader() || nearest.CanInteract(hands)) return nearest;
+    auto holding = std::ranges::find(devices, &badge->CurrentReader()->gameObject,
+                                     [](const Ref<Interactable>& device) { return &device->gameObject; });
+    return holding == devices.end() ? nearest : **holding;
 }
 
 void DeviceStandIn::Interact(PlayerItemHolder& holder) {

@@ -105,6 +105,14 @@ TEST_CASE("on slow machines, too, players who see the free half of the transfer 
     guest.Tap(Key::E);
     crew.Run(1);
     CHECK(host.Do([&] { return reader("ReceiverReader").HasBadge(); }));
+
+    // To take it out again, they needn't aim well.
+    guest.LookAt(at({0.3f, 1.15f, 0.37f}));
+    crew.Run(0.5);
+    guest.Tap(Key::E);
+    crew.Run(1);
+    CHECK_FALSE(host.Do([&] { return reader("ReceiverReader").HasBadge(); }));
+    CHECK(host.Do([&] { return reader("SenderReader").HasBadge(); }));
 }
 
 TEST_CASE("the balance machine shows the badge's account") {
