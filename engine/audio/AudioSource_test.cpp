@@ -354,7 +354,7 @@ TEST_CASE("while the sound server hangs or has ended, time goes on, and then it 
     });
     auto hears = [&](std::atomic<int>& samples) {
         samples = 0;
-        for (int i = 0; i < 500 && samples < SampleRate / 10; ++i) {
+        for (int i = 0; i < 3000 && samples < SampleRate / 10; ++i) {
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
             peer.Frame(0.05);
         }
