@@ -166,6 +166,15 @@ TEST_CASE("loose things carry whoever stands on them, on a lift too") {
     }
 }
 
+TEST_CASE("whoever stands on the edge of a loose thing doesn't fall through it") {
+    Course course;
+    SmallWorld::Free(course.Box({0.4f, 0.15f, 5}, {0.5f, 0.3f, 0.5f})).mass = 4;
+    course.Go(0.5);
+    course.Put({0, 0.35f, 5});
+    course.Go(1);
+    CHECK(course.Position().y > 0.2f);
+}
+
 TEST_CASE("stairs, slopes and low ceilings") {
     Course course;
     course.input.move = {0, 1};
