@@ -425,7 +425,7 @@ float CharacterMotor::HeightOf(const Collider& thing) const {
     return Dot(thing.GetBounds().max - _position, Up());
 }
 
-// Both continue at their common speed. Returns the character's, towards the body.
+// Both continue at their common speed. Returns the character's own, towards the body.
 float CharacterMotor::PushBody(const Surroundings::Hit& hit) {
     Rigidbody* body = hit.collider->Body();
     if (!body || body->IsKinematic()) return 0;
@@ -434,5 +434,5 @@ float CharacterMotor::PushBody(const Surroundings::Hit& hit) {
     float resisting = body->MassAt(hit.point, hit.normal);
     float push = closing * mass * resisting / (mass + resisting);
     body->AddForceAt(hit.normal * -push, hit.point, ForceMode::Impulse);
-    return Max(-Dot(Velocity(), hit.normal) - push / mass, 0.0f);
+    return Max(-Dot(baseVelocity, hit.normal) - push / mass, 0.0f);
 }

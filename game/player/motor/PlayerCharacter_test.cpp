@@ -175,6 +175,23 @@ TEST_CASE("whoever stands on the edge of a loose thing doesn't fall through it")
     CHECK(course.Position().y > 0.2f);
 }
 
+TEST_CASE("whoever pushes a thing on a moving floor doesn't get faster and faster") {
+    Course course;
+    Tram& tram = GameObject::Create("Tram").Add<Tram>();
+    tram.gameObject.Add<BoxCollider>().SetBox({0, -0.5f, 0}, {4, 1, 40});
+    tram.transform.SetPosition({0, 5, 0});
+    tram.speed.z = 2;
+    SmallWorld::Free(course.Box({0, 5.26f, 1.2f}, {0.5f, 0.5f, 0.5f})).mass = 5;
+    course.Put({0, 5.01f, 0});
+    course.input.move = {0, 1};
+    float fastest = 0;
+    for (int i = 0; i < 75; ++i) {
+        course.Go(0.02);
+        fastest = Max(fastest, course.State().velocity.Length());
+    }
+    CHECK(fastest < 3.5f + 2.1f);
+}
+
 TEST_CASE("stairs, slopes and low ceilings") {
     Course course;
     course.input.move = {0, 1};
