@@ -209,8 +209,8 @@ void CharacterMotor::LeaveOverlaps() {
         if (!_around.Overlap(CapsuleAt(_position), way, collider)) return;
         float distance = Gap - way.distance;
         float lift = Dot(way.normal, Up());
-        bool isBelow = _ground.collider == collider;
-        bool tipsUp = !isBelow && lift > 0.1f && CanPush(*collider) && HeightOf(*collider) > 0.08f;
+        bool stoodElsewhere = _ground.isStable && _ground.collider != collider;
+        bool tipsUp = stoodElsewhere && lift > 0.1f && CanPush(*collider) && HeightOf(*collider) > 0.08f;
         if (tipsUp || (Abs(lift) < 0.7f && collider->gameObject.Get<CharacterMotor>())) {
             _around.Remove(collider);
             distance = Min(distance, GiveWaySpeed * Time::FixedDelta);

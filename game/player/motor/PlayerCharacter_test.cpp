@@ -141,8 +141,9 @@ TEST_CASE("when a jump counts") {
 
 TEST_CASE("a loose thing that tips up under a character doesn't lift it") {
     Course course;
-    SmallWorld::Free(course.Box({0, 0.13f, 0}, {0.4f, 0.24f, 0.4f})).mass = 2;
     course.Put({0, 0.01f, 0});
+    course.Go(0.1);
+    SmallWorld::Free(course.Box({0, 0.13f, 0}, {0.4f, 0.24f, 0.4f})).mass = 2;
     float highest = 0;
     for (int i = 0; i < 25; ++i) {
         course.Go(0.02f);
@@ -173,6 +174,24 @@ TEST_CASE("whoever stands on the edge of a loose thing doesn't fall through it")
     course.Put({0, 0.35f, 5});
     course.Go(1);
     CHECK(course.Position().y > 0.2f);
+}
+
+TEST_CASE("most stacks hold whoever lands hard on them") {
+    int falls = 0;
+    for (float aside : {0.0f, 0.05f, 0.1f, 0.15f, 0.2f})
+        for (float ahead : {0.0f, 0.08f}) {
+            Course course;
+            for (int i = 0; i < 4; ++i) {
+                Vector3 place(0, 0.126f + 0.252f * float(i), 5);
+                SmallWorld::Free(course.Box(place, {0.5f, 0.25f, 0.25f})).mass = 4;
+            }
+            course.Put({10, 0, 0});
+            course.Go(0.5);
+            course.Put({aside, 3, 5 + ahead});
+            course.Go(1.5);
+            falls += course.Position().y < 0.1f;
+        }
+    CHECK(falls <= 3);
 }
 
 TEST_CASE("whoever pushes a thing on a moving floor doesn't get faster and faster") {
