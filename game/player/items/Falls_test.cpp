@@ -12,6 +12,14 @@
 
 #include <doctest/doctest.h>
 
+// On the server
+static GameObject& PutLoose(const std::string& path, Vector3 place, Quaternion rotation) {
+    GameObject& thing = Instantiate(*Assets::LoadTemplate("Prefabs/" + path), place, rotation);
+    NetworkServer::Spawn(thing);
+    thing.Get<Rigidbody>()->SetKinematic(false); // deposits: somebody has dug them free
+    return thing;
+}
+
 TEST_CASE("things that fall to the floor can be heard") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
@@ -24,12 +32,7 @@ TEST_CASE("things that fall to the floor can be heard") {
          {"Tools/Pickaxe", "Tools/Blowtorch", "Tools/Megaphone", "Tools/Analyzer", "Items/Satchel",
           "Deposits/Nodule", "Deposits/Crystal", "Deposits/Bone", "Deposits/Geode"}) {
         Ref<GameObject> thing;
-        host.Do([&] {
-            thing = &Instantiate(*Assets::LoadTemplate(std::string("Prefabs/") + path),
-                                 place + Vector3(0, 1.8f, 0), {});
-            NetworkServer::Spawn(*thing);
-            thing->Get<Rigidbody>()->SetKinematic(false); // deposits: somebody has dug them free
-        });
+        host.Do([&] { thing = &PutLoose(path, place + Vector3(0, 1.8f, 0), {}); });
         bool isHeard = false;
         for (int i = 0; i < 30; ++i) {
             crew.Run(0.05);
@@ -81,11 +84,7 @@ TEST_CASE("what lies flat on the floor holds nobody up, not even the host") {
         CAPTURE(path);
         host.Stand(Place + Vector3(0, 0, 2.5f), Place);
         GameObject& thing = host.Do([&]() -> GameObject& {
-            GameObject& made = Instantiate(*Assets::LoadTemplate(std::string("Prefabs/") + path),
-                                           Place + Vector3(0, 0.15f, 0), Quaternion::Euler(0, 90, 90));
-            NetworkServer::Spawn(made);
-            made.Get<Rigidbody>()->SetKinematic(false);
-            return made;
+            return PutLoose(path, Place + Vector3(0, 0.15f, 0), Quaternion::Euler(0, 90, 90));
         });
         crew.Run(2);
         host.Hold(Key::W);
@@ -106,15 +105,11 @@ TEST_CASE("a heap of tools doesn't make the host any faster") {
         host.Stand(Place + Vector3(0, 0, 2.5f), Place);
         std::vector<Ref<GameObject>> chisels;
         host.Do([&] {
-            const GameObject& chisel = *Assets::LoadTemplate("Prefabs/Tools/Chisel");
             for (int i = 0; i < 15; ++i) {
                 Vector3 offset{float(i % 5 - 2) * 0.14f + float(heap) * 0.02f, 0.1f + float(i) * 0.02f,
                                float(i / 5) * -0.45f};
                 Quaternion turn = Quaternion::Euler(0, float(heap * 47 + i * 61), heap % 2 ? 90 : 0);
-                GameObject& made = Instantiate(chisel, Place + offset, turn);
-                NetworkServer::Spawn(made);
-                made.Get<Rigidbody>()->SetKinematic(false);
-                chisels.push_back(&made);
+                chisels.push_back(&PutLoose("Tools/Chisel", Place + offset, turn));
             }
         });
         crew.Run(1.6);
@@ -144,11 +139,7 @@ TEST_CASE("an egg underfoot doesn't throw the host back") {
     for (float start : {2.5f, 2.52f, 2.54f, 2.56f, 2.58f, 2.6f}) {
         host.Stand(Place + Vector3(0, 0, start), Place + Vector3(0, 1.6f, 0));
         GameObject& egg = host.Do([&]() -> GameObject& {
-            GameObject& made = Instantiate(*Assets::LoadTemplate("Prefabs/Items/Egg"),
-                                           Place + Vector3(0, 0.25f, 0), Quaternion::Euler(0, 0, 90));
-            NetworkServer::Spawn(made);
-            made.Get<Rigidbody>()->SetKinematic(false);
-            return made;
+            return PutLoose("Items/Egg", Place + Vector3(0, 0.25f, 0), Quaternion::Euler(0, 0, 90));
         });
         crew.Run(1.2);
         host.Hold(Key::W);
@@ -178,10 +169,7 @@ TEST_CASE("nothing falls to where nobody can fetch it") {
         for (Vector3 above :
              {Vector3(-17.93f, 0.9f, 5), Vector3(-17.93f, 0.9f, 8.4f), Vector3(-17.7f, 1.2f, -27.9f),
               Vector3(-16.5f, 1.2f, -27.95f), Vector3(5.4f, 1.2f, -17.93f), Vector3(9.9f, 0.8f, -23.43f)}) {
-            GameObject& wrench = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Wrench"), above,
-                                             Quaternion::Euler(0, 90, 0));
-            NetworkServer::Spawn(wrench);
-            wrench.Get<Rigidbody>()->SetKinematic(false);
+            GameObject& wrench = PutLoose("Tools/Wrench", above, Quaternion::Euler(0, 90, 0));
             wrenches.push_back(&wrench);
         }
     });
