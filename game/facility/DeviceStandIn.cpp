@@ -21,11 +21,12 @@ Interactable& DeviceStandIn::Meant() const {
     Interactable& nearest = **std::ranges::min_element(devices, {}, [&](const Ref<Interactable>& device) {
         return Distance(device->transform.Position(), place);
     });
+    if (isBetween || nearest.CanInteract(hands)) return nearest;
     const IdBadge* badge = IdBadge::Of(hands);
-    if (isBetween || !badge || !badge->CurrentReader() || nearest.CanInteract(hands)) return nearest;
-    auto holding = std::ranges::find(devices, &badge->CurrentReader()->gameObject,
-                                     [](const Ref<Interactable>& device) { return &device->gameObject; });
-    return holding == devices.end() ? nearest : **holding;
+    const BadgeReader* reader = badge ? badge->CurrentReader() : nullptr;
+    for (const Ref<Interactable>& device : devices)
+        if (reader && &device->gameObject == &reader->gameObject) return *device;
+    return nearest;
 }
 
 void DeviceStandIn::Interact(PlayerItemHolder& holder) {
