@@ -85,7 +85,7 @@ void StreamClient::Flush(double now) {
     }
     if (_giveUpAt < 0) _giveUpAt = now + _connectTimeout;
     if (now >= _giveUpAt && _askedInAll >= FewQuestions) {
-        End(ClientFault::NoAnswer, fmt::format("no answer from {}:{}", _server.Host(), _server.port));
+        End(ClientFault::Other, fmt::format("no answer from {}:{}", _server.Host(), _server.port));
         return;
     }
     Ask(now);

@@ -21,7 +21,7 @@
 #include <string>
 
 // Why a client has no connection.
-enum class ClientFault : uint8_t { BadAddress, UnknownName, OnlyIpv6, NoAnswer, Other };
+enum class ClientFault : uint8_t { BadAddress, UnknownName, OnlyIpv6, Other };
 
 class Transport {
 public:

@@ -79,7 +79,6 @@ static const char* WhyNotConnected() {
     case ClientFault::BadAddress: return "Error_BadAddress";
     case ClientFault::UnknownName: return "Error_UnknownName";
     case ClientFault::OnlyIpv6: return "Error_OnlyIpv6";
-    case ClientFault::NoAnswer: return "Error_NoAnswer";
     default: return "Error_ConnectFailed";
     }
 }

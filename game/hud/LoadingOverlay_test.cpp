@@ -55,8 +55,8 @@ TEST_CASE("the loading screen covers the picture until the world is there, and s
     run(7);
     CHECK(overlay.group->alpha == 0);
 
-    screen.ShowError("Error_ConnectFailed"); // 122 letters take longer to read
-    run(8);
+    screen.ShowError("Error_ConnectFailed"); // 141 letters take longer to read
+    run(9);
     CHECK(overlay.group->alpha == 1);
     run(2);
     CHECK(overlay.group->alpha == 0);

@@ -137,7 +137,7 @@ TEST_CASE("players who can't join are told what to do about it") {
                                 {"10.0.0.5::7777", "Error_BadAddress"},
                                 {"[2001:db8::5]:7777", "Error_OnlyIpv6"},
                                 {"no-such-name.invalid", "Error_UnknownName"},
-                                {"127.0.0.1:9", "Error_NoAnswer"}}) {
+                                {"127.0.0.1:9", "Error_ConnectFailed"}}) {
         GameObject::Find<LANDiscovery>()->JoinAddress(address);
         visitor.Run(12);
         CHECK(LoadingScreen::Current().Error() == why);
