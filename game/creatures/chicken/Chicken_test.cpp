@@ -479,7 +479,7 @@ TEST_CASE("put into the oven, the chicken is cooked, packed and sent off") {
     hunt.crew.RunUntil([&] { return IsTold(hunt.guest, "Tip_PackSpecimen"); }, 3);
     Vector3 crate =
         hunt.guest.Do([] { return GameObject::Find<ChickenBoxInteractable>()->transform.Position(); });
-    hunt.guest.Stand(crate + Vector3(1.7f, -0.13f, 0), crate + Vector3(0, 0.7f, 0));
+    hunt.guest.Stand(crate + Vector3(1.7f, -0.13f, 0), crate + Vector3(0, 1.37f, 0)); // looks at its mark
     hunt.crew.Run(0.8);
     hunt.guest.Tap(Key::E);
     hunt.crew.Run(2);
