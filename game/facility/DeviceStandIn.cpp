@@ -10,23 +10,20 @@
 
 COMPONENT_CLASS(DeviceStandIn) { FIELDS(devices, tip); }
 
-// Doors have one on each side, and players mean the one on their own. Of two side by side, they mean the one that they
-// aim at, or else the one that has their badge.
+// Doors have one on each side, and players mean the one on their own. Of two side by side, they mean the one that has
+// their badge, or else the one that they aim at.
 Interactable& DeviceStandIn::Meant() const {
     const Player* player = Player::Local();
     if (!player) return *devices.front();
-    PlayerItemHolder& hands = *player->GetItemHolder();
+    const PlayerItemHolder& hands = *player->GetItemHolder();
     const bool isBetween = Dot(devices.front()->transform.Forward(), devices.back()->transform.Forward()) < 0;
-    Vector3 place = isBetween ? player->WorldPosition() : hands.Aim().LookedAt();
-    Interactable& nearest = **std::ranges::min_element(devices, {}, [&](const Ref<Interactable>& device) {
-        return Distance(device->transform.Position(), place);
-    });
-    if (isBetween || nearest.CanInteract(hands)) return nearest;
+    const Vector3 place = isBetween ? player->WorldPosition() : hands.Aim().LookedAt();
     const IdBadge* badge = IdBadge::Of(hands);
-    const BadgeReader* reader = badge ? badge->CurrentReader() : nullptr;
-    for (const Ref<Interactable>& device : devices)
-        if (reader && &device->gameObject == &reader->gameObject) return *device;
-    return nearest;
+    const BadgeReader* reader = badge && !isBetween ? badge->CurrentReader() : nullptr;
+    return **std::ranges::min_element(devices, {}, [&](const Ref<Interactable>& device) {
+        const bool hasTheirBadge = reader && reader->HasBadge() && &reader->gameObject == &device->gameObject;
+        return hasTheirBadge ? 0 : Distance(device->transform.Position(), place);
+    });
 }
 
 void DeviceStandIn::Interact(PlayerItemHolder& holder) {

@@ -85,10 +85,10 @@ TEST_CASE("a badge goes into the half of the transfer machine that its owner aim
         }
 }
 
-TEST_CASE("on slow machines, too, players who see the free half of the transfer machine can use it at once") {
+TEST_CASE("on slow machines and lines, too, players can use the half of the transfer machine that they see") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
-    PlayingMember& guest = crew.Join();
+    PlayingMember& guest = crew.Join({.delay = 0.4});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
     crew.frameSeconds = 1 / 15.0;
     auto& machine =
@@ -113,6 +113,22 @@ TEST_CASE("on slow machines, too, players who see the free half of the transfer 
     crew.Run(1);
     CHECK_FALSE(host.Do([&] { return reader("ReceiverReader").HasBadge(); }));
     CHECK(host.Do([&] { return reader("SenderReader").HasBadge(); }));
+
+    // It isn't moved to the other half if that is free. Once they have it back, it can go there at once.
+    host.Do([&] { reader("SenderReader").ServerEvictBadge(); });
+    crew.Run(1);
+    struct {
+        float aimed;
+        bool sends, receives;
+    } presses[] = {{-0.3f, false, true}, {0.3f, false, false}, {0.3f, true, false}, {-0.3f, false, false}};
+    for (auto [aimed, sends, receives] : presses) {
+        guest.LookAt(at({aimed, 1.15f, 0.37f}));
+        crew.Frame();
+        guest.Tap(Key::E);
+        crew.Run(1);
+        CHECK(host.Do([&] { return reader("SenderReader").HasBadge(); }) == sends);
+        CHECK(host.Do([&] { return reader("ReceiverReader").HasBadge(); }) == receives);
+    }
 }
 
 TEST_CASE("the balance machine shows the badge's account") {
