@@ -157,10 +157,12 @@ TEST_CASE("one key is enough to sit down at a desk and sign in, and to get up if
         return guest.Do([&] { return Player::Local()->CurrentStation() == &desk.Station(guest); });
     };
     HeldItem& bucket = *crew.Host().Do([] { return FindItem("kit-bucket-1"); });
-    auto hang = [&](Vector3 place) {
+    HeldItem& chisel = *crew.Host().Do([] { return FindItem("kit-chisel-1"); });
+    auto hang = [&](HeldItem& item, Vector3 place) {
         crew.Host().Do([&] {
-            bucket.ServerRecoverTo(desk.Station(crew.Host()).transform.ToWorldPoint(place), {});
-            bucket.gameObject.Get<Rigidbody>()->SetKinematic(true);
+            const Transform& station = desk.Station(crew.Host()).transform;
+            item.ServerRecoverTo(station.ToWorldPoint(place), station.Rotation());
+            item.gameObject.Get<Rigidbody>()->SetKinematic(true);
         });
     };
     auto press = [&](Vector3 aimed) {
@@ -169,7 +171,7 @@ TEST_CASE("one key is enough to sit down at a desk and sign in, and to get up if
         guest.Tap(Key::E);
         crew.Run(2);
     };
-    hang({0, 0.75f, -0.6f}); // behind the screen, where nobody can see it
+    hang(bucket, {0, 0.75f, -0.6f}); // behind the screen, where nobody can see it
     press(screen);
     CHECK(sits());
     CHECK(crew.Host().Do([&] { return desk.Station(crew.Host()).IsBadgeInserted(); }));
@@ -180,9 +182,15 @@ TEST_CASE("one key is enough to sit down at a desk and sign in, and to get up if
     CHECK(sits());
     guest.Tap(Key::E);
     crew.Run(1);
-    hang({0, 0.78f, 0.3f});
+    hang(bucket, {0, 0.78f, 0.3f});
     press(guest.Do([&] { return desk.Station(guest).transform.ToWorldPoint({0, 0.95f, 0.3f}); }));
     CHECK(bucket.holder);
+
+    // From beside the desk, players can reach behind the screen.
+    hang(chisel, {0, 0.78f, -0.19f});
+    feet = guest.Do([&] { return desk.Station(guest).transform.ToWorldPoint({1.4f, 0, 0.2f}); });
+    press(chisel.transform.Position());
+    CHECK(chisel.holder);
 }
 
 TEST_CASE("whoever joins finds the others at their computers") {

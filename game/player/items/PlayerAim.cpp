@@ -140,8 +140,10 @@ bool PlayerAim::IsHidden(const HeldItem& item, Vector3 place) const {
     return Physics::Raycast(origin, direction, range, Reachable() & ~items, Physics::Triggers::Hit, hides);
 }
 
-// Things on a desk have priority over the desk, and those on a belt over its machine. What a screen hides doesn't.
+// Things on a desk have priority over the desk, and those on a belt over its machine. What a screen hides doesn't,
+// but players beside the desk can reach behind it.
 std::optional<AimTarget> PlayerAim::FindItemPastStations() const {
+    constexpr float Across = 0.25f; // up to here, they look across the desk
     RaycastHit hits[32];
     size_t count = Physics::RaycastAll(origin, rotation.Forward(), hits, _hands.InteractRange(), Reachable());
     if (count == std::size(hits)) return {};
@@ -149,7 +151,8 @@ std::optional<AimTarget> PlayerAim::FindItemPastStations() const {
     bool hasScreen = false;
     for (const RaycastHit& hit : std::span(hits, count)) {
         const InteractionStation* station = InteractionStation::At(hit.collider->gameObject);
-        hasScreen = hasScreen || (station && station->LookDrivesCursor());
+        hasScreen = hasScreen || (station && station->LookDrivesCursor() &&
+                                  Abs(Dot(rotation.Forward(), station->transform.Forward())) > Across);
         if (station || IsAir(hit)) continue;
         const HeldItem* item = FreeItemAt(hit);
         return hasScreen && item && IsHidden(*item, hit.point) ? std::nullopt : TargetItem(hit);
