@@ -73,6 +73,14 @@ std::string Exactly(const std::string& name) {
     return pattern + "(/|$)";
 }
 
+// Why a run failed; empty if it didn't. Newer versions of the library have another name for it.
+std::string ErrorOf(const auto& run) {
+    if constexpr (requires { run.skip_message; })
+        return run.skip_message;
+    else
+        return run.error_message;
+}
+
 // Four significant digits.
 std::string Figure(double value) { return fmt::format("{:.4g}", value); }
 
@@ -113,9 +121,9 @@ private:
     void Report(const Run& run) {
         const std::string& name = run.run_name.function_name;
         Figures& figures = _figures[name];
-        if (run.error_occurred) {
+        if (std::string error = ErrorOf(run); !error.empty()) {
             figures.all.clear();
-            return fmt::print("{:<74} {}\n", name, run.error_message);
+            return fmt::print("{:<74} {}\n", name, error);
         }
         auto counter = [&](const char* key) {
             auto found = run.counters.find(key);
