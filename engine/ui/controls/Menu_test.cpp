@@ -113,10 +113,13 @@ TEST_CASE("a menu works with the mouse, the keyboard, a gamepad and a finger") {
         CHECK(menu.Selected() == next);
     }
 
-    // A worn stick doesn't come back all the way when it is let go.
-    menu.pad.Set("leftStick", {0, -1}), menu.Frame();
-    menu.pad.Set("leftStick", {0, -0.46f}), menu.Frame(60);
-    CHECK(menu.Selected() == "Join a crew");
+    // A worn stick doesn't come back all the way when it is let go. Each push is one step all the same.
+    menu.Press("dpad/up");
+    for (const char* next : {"New shift", "Join a crew"}) {
+        menu.pad.Set("leftStick", {0, -1}), menu.Frame(15);
+        menu.pad.Set("leftStick", {0, -0.46f}), menu.Frame(60);
+        CHECK(menu.Selected() == next);
+    }
     menu.pad.Set("leftStick", {0, 0}), menu.Press("dpad/up");
 
     // There is another column to the right, where the slider takes the direction.

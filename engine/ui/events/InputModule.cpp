@@ -183,15 +183,17 @@ void InputModule::ProcessNavigation(EventSystem& system) {
     Ref<GameObject> selected = system.Selected();
 
     // A direction counts when it starts, and then repeatedly while it is held, even by a thumb that trembles.
+    constexpr double Tremble = 0.1; // longer, and it has let go of a worn stick
+    double now = Time::Unscaled();
     Vector2 wanted = move->VectorWithTaps();
     const float tilt = Max(Abs(wanted.x), Abs(wanted.y));
-    int direction = tilt > ReleasePoint ? _heldDirection : -1;
+    int direction = now < _heldAt + Tremble ? _heldDirection : -1;
     if (tilt > PressPoint) {
+        _heldAt = now;
         bool across = Abs(wanted.x) > Abs(wanted.y);
         direction = int(across ? (wanted.x < 0 ? MoveDirection::Left : MoveDirection::Right)
                                : (wanted.y < 0 ? MoveDirection::Down : MoveDirection::Up));
     }
-    double now = Time::Unscaled();
     bool begins = direction != _heldDirection || move->WasPressed();
     _heldDirection = direction;
     if (tilt > PressPoint && (begins || now >= _nextMove)) {

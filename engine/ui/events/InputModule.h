@@ -35,5 +35,6 @@ private:
     std::unique_ptr<ActionSet> _actions;
     std::vector<std::shared_ptr<Pointer>> _pointers;
     double _nextMove = 0; // when a held direction counts again
+    double _heldAt = 0;   // the last time that it was tilted far enough
     int _heldDirection = -1;
 };
