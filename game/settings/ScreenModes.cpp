@@ -27,7 +27,8 @@ ScreenModes::ScreenModes(const std::vector<DisplayMode>& reported, DisplayMode d
     if (find(desktop.size) == _offered.end()) _offered.push_back(desktop);
 
     // On a display with a single mode, players can still choose to draw less.
-    if (_offered.size() == 1)
+    _hasOneMode = _offered.size() == 1;
+    if (_hasOneMode)
         for (float scale : {0.85f, 0.75f, 2.0f / 3, 0.5f}) {
             auto even = [&](int length) { return 2 * RoundToInt(scale * float(length) / 2); };
             Vector2Int size(even(desktop.size.x), even(desktop.size.y));
@@ -66,6 +67,7 @@ Vector2Int ScreenModes::PictureSize(int index, WindowMode mode) const {
 
 bool ScreenModes::Request(int index, WindowMode mode) {
     Window& window = *Window::Current();
+    if (_hasOneMode && index > 0 && mode == WindowMode::Exclusive) mode = WindowMode::Borderless;
     DisplayMode wanted{PictureSize(index, mode), _offered[size_t(index)].refreshRate};
     if (wanted.size == _requestedSize && mode == _requestedMode) return false;
     _requestedSize = wanted.size, _requestedMode = mode;

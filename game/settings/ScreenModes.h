@@ -24,6 +24,7 @@ public:
 private:
     std::vector<DisplayMode> _offered;
     DisplayMode _desktop;
+    bool _hasOneMode = false; // then only a borderless window can show a smaller picture
     bool _hasWarned = false;
 
     Vector2Int _requestedSize;
