@@ -21,6 +21,7 @@ Interactable& DeviceStandIn::Meant() const {
     const IdBadge* badge = IdBadge::Of(hands);
     const BadgeReader* reader = badge && !isBetween ? badge->CurrentReader() : nullptr;
     return **std::ranges::min_element(devices, {}, [&](const Ref<Interactable>& device) {
+        // An empty reader would take the badge again, though nobody aims at it.
         const bool hasTheirBadge = reader && reader->HasBadge() && &reader->gameObject == &device->gameObject;
         return hasTheirBadge ? 0 : Distance(device->transform.Position(), place);
     });
