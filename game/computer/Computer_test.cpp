@@ -193,6 +193,22 @@ TEST_CASE("one key is enough to sit down at a desk and sign in, and to get up if
     CHECK(chisel.holder);
 }
 
+TEST_CASE("players who look at a terminal's keyboard from the side don't take what is beyond the terminal") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    Desk terminal(crew, "records-terminal");
+    auto at = [&](Vector3 place) {
+        return host.Do([&] { return terminal.Station(host).transform.ToWorldPoint(place); });
+    };
+    Vector3 beyond = at({-1.2f, 0.06f, 0.2f});
+    host.Do([&] { FindItem("kit-bucket-1")->ServerRecoverTo(beyond, {}); });
+    host.Stand(at({0.9f, 0, 0.6f}), at({0, 1.09f, 0.41f}));
+    crew.Run(1);
+    host.Tap(Key::E);
+    crew.Run(1);
+    CHECK(host.Do([&] { return Player::Local()->CurrentStation() == &terminal.Station(host); }));
+}
+
 TEST_CASE("whoever joins finds the others at their computers") {
     PlayerCrew crew(2);
     Desk desk(crew, "crew-screen"), console(crew, "console-terminal");

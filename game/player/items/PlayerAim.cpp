@@ -140,22 +140,23 @@ bool PlayerAim::IsHidden(const HeldItem& item, Vector3 place) const {
     return Physics::Raycast(origin, direction, range, Reachable() & ~items, Physics::Triggers::Hit, hides);
 }
 
-// Things on a desk have priority over the desk, and those on a belt over its machine. What a screen hides doesn't,
-// but players beside the desk can reach behind it.
+// Things on a desk have priority over the desk, and those on a belt over its machine. What the desk, its chair or its
+// screen hides doesn't, but players beside the desk can reach behind the screen.
 std::optional<AimTarget> PlayerAim::FindItemPastStations() const {
     constexpr float Across = 0.25f; // up to here, they look across the desk
     RaycastHit hits[32];
     size_t count = Physics::RaycastAll(origin, rotation.Forward(), hits, _hands.InteractRange(), Reachable());
     if (count == std::size(hits)) return {};
     Physics::SortByDistance(std::span(hits, count));
-    bool hasScreen = false;
+    bool mayHide = false;
     for (const RaycastHit& hit : std::span(hits, count)) {
         const InteractionStation* station = InteractionStation::At(hit.collider->gameObject);
-        hasScreen = hasScreen || (station && station->LookDrivesCursor() &&
-                                  Abs(Dot(rotation.Forward(), station->transform.Forward())) > Across);
+        mayHide = mayHide || (station && station->LookDrivesCursor() &&
+                              (!hit.collider->IsTrigger() ||
+                               Abs(Dot(rotation.Forward(), station->transform.Forward())) > Across));
         if (station || IsAir(hit)) continue;
         const HeldItem* item = FreeItemAt(hit);
-        return hasScreen && item && IsHidden(*item, hit.point) ? std::nullopt : TargetItem(hit);
+        return mayHide && item && IsHidden(*item, hit.point) ? std::nullopt : TargetItem(hit);
     }
     return {};
 }
