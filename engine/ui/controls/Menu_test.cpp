@@ -120,7 +120,15 @@ TEST_CASE("a menu works with the mouse, the keyboard, a gamepad and a finger") {
         menu.pad.Set("leftStick", {0, -0.46f}), menu.Frame(60);
         CHECK(menu.Selected() == next);
     }
-    menu.pad.Set("leftStick", {0, 0}), menu.Press("dpad/up");
+    menu.pad.Set("leftStick", {0, 0}), menu.Frame();
+
+    // Quick pushes count, too, even if they aren't quite straight.
+    for (const char* next : {"New shift", "Continue"}) {
+        for (Vector2 way : {Vector2(0.36f, 0.45f), {0.6f, 0.75f}, {0, 0}})
+            menu.pad.Set("leftStick", way), menu.Frame();
+        CHECK(menu.Selected() == next);
+    }
+    menu.Press("dpad/down");
 
     // There is another column to the right, where the slider takes the direction.
     menu.Press("dpad/up"), menu.Press("dpad/right");

@@ -187,7 +187,7 @@ void InputModule::ProcessNavigation(EventSystem& system) {
     double now = Time::Unscaled();
     Vector2 wanted = move->VectorWithTaps();
     const float tilt = Max(Abs(wanted.x), Abs(wanted.y));
-    int direction = now < _heldAt + Tremble ? _heldDirection : -1;
+    int direction = !move->WasPressed() && now < _heldAt + Tremble ? _heldDirection : -1;
     if (tilt > PressPoint) {
         _heldAt = now;
         bool across = Abs(wanted.x) > Abs(wanted.y);
