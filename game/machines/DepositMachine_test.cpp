@@ -135,8 +135,12 @@ TEST_CASE("a bucket lands on the belt that the player is looking at") {
             host.Body()->gameObject.Get<NetworkItemSync>()->ServerPutInHands(bucket.Get());
         });
         crew.Run(1);
-        host.Tap(Key::Q);
+        crew.frameSeconds = 1 / 12.0; // on a slow machine, even a tap can last two frames
+        host.Hold(Key::Q);
+        crew.Run(2 * crew.frameSeconds);
+        host.Release(Key::Q);
         crew.Run(1.5);
+        crew.frameSeconds = 0.02;
         Vector3 lies =
             host.Do([&] { return host.Machine().transform.ToLocalPoint(bucket->transform.Position()); });
         CHECK(lies.y > 0.5f);

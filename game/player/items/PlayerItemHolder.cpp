@@ -156,7 +156,7 @@ void PlayerItemHolder::UpdateThrowCharge(const Input& input) {
     if (_chargingThrow) {
         // The last frame counts, too, or slow machines would throw less far. But a tap stays a tap.
         bool isOver = !input.dropHeld || input.dropReleased;
-        if (!isOver || _throwChargeTimer > 0) _throwChargeTimer += Time::Delta();
+        if (!isOver || _throwChargeTimer > tapMaxDuration) _throwChargeTimer += Time::Delta();
         if (isOver) ReleaseThrow();
     } else if (input.drop && _currentItem) {
         _chargingThrow = true;
