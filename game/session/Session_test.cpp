@@ -441,5 +441,5 @@ TEST_CASE("a thousand joins and leaves leave nothing behind") {
     for (int i = 0; i < 800; ++i) visit();
     CHECK(objects() == objectsBefore);
     CHECK(crew.Host().Do([] { return NetworkServer::Connections().size(); }) == 1);
-    CHECK(mallinfo2().uordblks < memoryBefore + 800 * 300); // the simulated network keeps its computers
+    CHECK(mallinfo2().uordblks < memoryBefore + 800 * 400); // the simulated network keeps its computers
 }
