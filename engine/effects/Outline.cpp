@@ -14,13 +14,13 @@ namespace {
 
 // The visible part of a thing, with some tolerance: the depth that it is compared with has fewer samples.
 // Faintly also what is behind something that stands apart from it, such as a tool in the player's hand: no
-// line runs round that.
+// line runs round that. Close to the eyes, smaller gaps are enough.
 const Shader s_shape("OutlineShape", R"glsl(
 void Describe(inout Surface s) {
     float distance = dot(s.position - cameraPosition.xyz, cameraForward.xyz), seen = SceneDistance();
     bool shows = distance <= seen * 1.01 + 0.01;
-    if (!shows && distance < seen + 0.3) discard;
-    s.emission = vec3(shows ? 1 : 0.02);
+    if (!shows && distance < min(seen + 0.3, seen * 1.15)) discard;
+    s.emission = vec3(shows ? 1 : 0.004);
 }
 )glsl",
                      {.blend = Blend::Additive, .isLit = false, .isTwoSided = true});

@@ -140,6 +140,12 @@ TEST_CASE("an outline runs round the visible part of a thing") {
     CHECK(colors() == "blue green black red"); // none round the thing that hides it
     studio.camera.drawsOutlines = false;
     CHECK(colors() == "blue black black red");
+
+    studio.camera.drawsOutlines = true;
+    thing.transform.SetPosition({0, 0, 0.65f});
+    thing.transform.SetLocalScale({1, 1, 0.1f});
+    studio.Put(R"({"box": [0.1, 0.1, 0.02]})", {0, 0, 0.5f}, White); // like a tool in front of a door
+    CHECK(studio.ColorAt(studio.Shoot(), {-0.04f, 0, 0.49f}) == "white");
 }
 
 TEST_CASE("post-processing volumes change colours by their weight") {
