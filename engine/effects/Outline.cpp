@@ -13,8 +13,8 @@
 namespace {
 
 // The visible part of a thing, with some tolerance: the depth that it is compared with has fewer samples.
-// Faintly also what is behind something that stands apart from it, such as a tool in the player's hand: no
-// line runs round that. Close to the eyes, smaller gaps are enough.
+// The mask's faintest step marks what is behind something that stands apart from it, such as a tool in the
+// player's hand: no line runs round that. Close to the eyes, smaller gaps are enough.
 const Shader s_shape("OutlineShape", R"glsl(
 void Describe(inout Surface s) {
     float distance = dot(s.position - cameraPosition.xyz, cameraForward.xyz), seen = SceneDistance();
